@@ -9,6 +9,7 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { bringIntoView } from '../../canvas/stage/view/fitting';
 import type { Point } from '../../canvas/stage/view/view';
+import { MOST_SOURCES } from '../../deliverables/furnishing/sources';
 import { createGeneratorNode } from '../../generation/generator/create-generator';
 import { generatorSize } from '../../generation/generator/panel-size';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
@@ -17,15 +18,9 @@ import { batchOf } from '../../generation/recipes/recipe';
 import { resultsSize } from '../../generation/runs/result-places';
 import { portionsOf } from '../../shell/portions';
 
-/** How many pictures one furnishing node works from. */
-const MOST_FURNISHED = 8;
-
 /** From the pictures to what works with them, and from one of these nodes to the next, in world units. */
 const ASIDE = 150;
 const BELOW = 90;
-
-/** Of the cards that are no generators. */
-const CARD_HEIGHT = 408;
 
 interface RenderOptions {
   /** Where the generators are to be, in their order; beside the pictures otherwise. */
@@ -73,12 +68,12 @@ export async function createSoftWorkflowFromIds(
   const batches = [...rooms].flatMap((room) =>
     portionsOf(
       sources.filter(({ vdRoom = '' }) => vdRoom === room),
-      MOST_FURNISHED,
+      MOST_SOURCES,
     ),
   );
   const places = columnBeside(
     sources,
-    batches.map(() => CARD_HEIGHT),
+    batches.map(() => NODE_CARD_H),
   );
   const made: CanvasNode[] = [];
   for (const [index, batch] of batches.entries()) {
@@ -105,7 +100,7 @@ export async function createLayoutWorkflowFromIds(
   const furnishing = liveNodes(softIds).filter(({ vdType }) => vdType === 'soft');
   const from = [...sources, ...furnishing];
   if (!from.length) throw new Error('没有可用于排版的图片或软装数据');
-  const [near] = columnBeside(sources.length ? sources : furnishing, [CARD_HEIGHT]);
+  const [near] = columnBeside(sources.length ? sources : furnishing, [NODE_CARD_H]);
   const layout = await makeOffered('layout', { from, near, message: undefined });
   if (!layout) throw new Error('未能创建版式输出节点');
   bringIntoView([layout]);

@@ -1,4 +1,3 @@
-import { hasKey } from '../../../generation/controls/ask-for-key';
 import './repair-dialog.css';
 import { html, nothing } from 'lit-html';
 import { choice } from '../../../canvas/editing/controls/choice';
@@ -9,6 +8,7 @@ import { type ProjectScope, projectScope } from '../../../canvas/stage/project-s
 import { say } from '../../../canvas/stage/say';
 import { failureText } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
+import { hasKey } from '../../../generation/controls/ask-for-key';
 import { readImageSize } from '../../../providers/pictures/upload';
 import { askAppConfirm, openDialog } from '../../../shell/dialogs';
 import { icon } from '../../../shell/icons';
