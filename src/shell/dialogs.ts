@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import { icon } from './icons';
 import type { Command } from './keys/commands';
 import { openLayer } from './keys/layers';
 
@@ -54,6 +55,15 @@ export function openDialog(options: DialogOptions): Dialog {
       letGo();
     },
   };
+}
+
+/** In the corner of a dialog. */
+export function closeButton(close: () => unknown): TemplateResult {
+  return html`
+    <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${close}>
+      ${icon('close', 16)}
+    </button>
+  `;
 }
 
 interface TextQuestion {

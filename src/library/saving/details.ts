@@ -2,8 +2,7 @@ import './details.css';
 import { html, nothing } from 'lit-html';
 import type { WorkflowTemplate } from '../../canvas/editing/copies/templates';
 import type { AssetKind, ListedAsset } from '../../contract/library';
-import { askWhich, openDialog } from '../../shell/dialogs';
-import { icon } from '../../shell/icons';
+import { askWhich, closeButton, openDialog } from '../../shell/dialogs';
 import { uniqueAssetName } from './names';
 
 /** What the user says of a new entry. */
@@ -59,9 +58,7 @@ export function askWorkflowDetails(
       onBackdrop: () => settle(null),
       onEscape: () => settle(null),
       content: html`
-        <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${() => settle(null)}>
-          ${icon('close', 16)}
-        </button>
+        ${closeButton(() => settle(null))}
         <h2>${title}</h2>
         <p>${help}</p>
         <label class="form-row">

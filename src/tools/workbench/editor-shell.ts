@@ -2,9 +2,8 @@ import './editor-shell.css';
 import { html, type TemplateResult } from 'lit-html';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { openDialog } from '../../shell/dialogs';
+import { closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
-import { icon } from '../../shell/icons';
 import type { Command } from '../../shell/keys/commands';
 
 /** What an editor shows around what is edited. */
@@ -43,13 +42,7 @@ export function makeEditor({ title, source, tools, footer, commands, closed, ...
     <header>
       <h2>${title}</h2>
       <span>${about}</span>
-      <button
-        class="icon-button dialog-close"
-        type="button"
-        title="关闭"
-        aria-label="关闭"
-        @click=${() => guarded(leave)}
-      >${icon('close', 16)}</button>
+      ${closeButton(() => guarded(leave))}
     </header>
     <div class="editor-tools">${tools()}</div>
     <div class="editor-stage"></div>
