@@ -3,7 +3,9 @@ import { outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-o
 import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { joined } from '../../shell/texts';
+
 import { materialNamesOf, promptTextFromTool } from '../connected';
+
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';

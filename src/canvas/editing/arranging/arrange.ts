@@ -5,7 +5,7 @@ import { selection } from '../../stage/selection';
 import { fastVisualNodeRect } from '../../stage/view/boxes';
 import { freeArea } from '../../stage/view/free-area';
 import { spatialSelectionOrder } from '../selection/reading-order';
-import { isComparableNode, setSelection } from '../selection/selection';
+import { setSelection } from '../selection/selection';
 import { dependencyLayout } from './dependency-layout';
 import { allLinks, pairsOf } from './links';
 import { moveNodes } from './moving';
@@ -93,7 +93,8 @@ function isArrangeable(node: CanvasNode): boolean {
 }
 
 function isPictureNode(node: CanvasNode): boolean {
-  return isComparableNode(node) || nodeKind(node.vdType)?.arranging?.stage === 'results';
+  const kind = nodeKind(node.vdType);
+  return !!kind?.pictures?.isMedia || kind?.arranging?.stage === 'results';
 }
 
 function rounded(node: CanvasNode) {
