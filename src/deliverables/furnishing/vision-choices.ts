@@ -18,7 +18,7 @@ const ENGINES = ['dazevi', 'openai', 'deepseek'] as const;
 const ONLY_TALKS = /^deepseek-(vl2|chat|v4-pro)$/i;
 
 /** All models that can be asked what is in a picture, those that the engines are set to first. */
-export function softVisionChoices(): VisionTarget[] {
+function softVisionChoices(): VisionTarget[] {
   const configs = loadConfigs();
   return ENGINES.flatMap((engineId) => {
     if (!configs[engineId]?.apiKey) return [];

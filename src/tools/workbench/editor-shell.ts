@@ -22,7 +22,7 @@ interface Editor {
   commands?: readonly Command[];
 }
 
-export interface EditorShell {
+interface EditorShell {
   mask: HTMLElement;
   /** For what is edited, and all that is done with it. */
   stage: HTMLElement;

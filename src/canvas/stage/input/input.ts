@@ -26,7 +26,7 @@ interface Press {
 type Claimer = (press: Press) => boolean;
 
 /** Which gestures are in progress. */
-export interface Gestures {
+interface Gestures {
   spaceDown: boolean;
   panning: boolean;
   middlePanActive: boolean;

@@ -23,7 +23,7 @@ import {
 } from '../soft-plant-node';
 
 /** The picture of the space, or why there is none. */
-export type ShownSpace = { picture: string; label: string } | { words: string; label?: string };
+type ShownSpace = { picture: string; label: string } | { words: string; label?: string };
 
 /** The products of a card as they are being edited, and what the user can do with them. */
 export interface PlantingEditing {
