@@ -105,7 +105,6 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   if (!count) return 0;
   commitCreationCapture(capture, batch.step);
   afterMutation((count > 1 && batch.done?.(count)) || batch.doneOne || '图片已导入', made);
-  // Whoever has moved the view meanwhile looks at something else.
   if (count > 1 && !batch.keepView && isSameView(lookedAt, shownView())) bringIntoView(made);
   return count;
 }
