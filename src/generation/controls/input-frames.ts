@@ -1,10 +1,9 @@
-import { pictureName } from '../../canvas/kinds/image/image-node';
-import { joined } from '../../shell/texts';
 import './input-frames.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
 import { chooseCanvasImageForPort } from '../../canvas/editing/panels/image-picker';
 import { select } from '../../canvas/editing/selection/selection';
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { choosePictures } from '../../canvas/kinds/image/import/choosing';
 import { incomingFile } from '../../canvas/stage/media/new-pictures';
 import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
@@ -12,6 +11,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
+import { joined } from '../../shell/texts';
 import {
   cameraName,
   GENERATOR_TAKES,
