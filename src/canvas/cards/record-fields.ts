@@ -1,7 +1,6 @@
-import type { NodeRecord } from '../../contract/canvas-state';
 import { isRecord } from '../../contract/plain';
+import { isUpright } from '../../contract/turned';
 import type { MediaTransform } from '../stage/media/pictures';
-import { isUpright, wholeTurn } from '../stage/media/sources';
 
 // Records come from files, where anything can stand: what is not of the right type counts as missing.
 
@@ -23,11 +22,6 @@ export function storedTransform(value: unknown): MediaTransform | undefined {
   if (!isRecord(value)) return undefined;
   const turned = { rotation: number(value.rotation) || 0, flipX: value.flipX === true, flipY: value.flipY === true };
   return isUpright(turned) ? undefined : turned;
-}
-
-/** How a node turns and mirrors its picture, from its record. */
-export function recordedTransform({ rotation, sx = 1, sy = 1 }: NodeRecord): MediaTransform {
-  return { rotation: wholeTurn(number(rotation)), flipX: sx < 0, flipY: sy < 0 };
 }
 
 /** The fields that say something: a written record leaves out what is empty, 0, false or not set. */

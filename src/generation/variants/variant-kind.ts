@@ -1,11 +1,12 @@
 import { pictureOn, showPictureOn } from '../../canvas/cards/cover-picture';
 import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
-import { amount, recordedTransform, text } from '../../canvas/cards/record-fields';
+import { amount, text } from '../../canvas/cards/record-fields';
 import { storedUnlessChanged } from '../../canvas/cards/stored-record';
 import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
 import { openLightbox } from '../../canvas/kinds/image/viewer/lightbox';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { isAnchor } from '../../canvas/stage/node-references';
+import { recordedTurn } from '../../contract/turned';
 import { modelNameIn } from '../../providers/registry/model-names';
 import { describeVariant, rebuildVariant } from './variant-card';
 import { describeResults, shownSize } from './variant-description';
@@ -28,7 +29,7 @@ export const variantKind: NodeKind<VariantNode> = {
       return {
         source: text(all[amount(cur) ?? 0]) ?? '',
         label: text(styleName) ?? '',
-        turned: recordedTransform(record),
+        turned: recordedTurn(record),
         words: [room, '变体卡', modelNameIn(recipe)],
       };
     },

@@ -103,6 +103,7 @@ export function keepForMembers(edges: readonly EdgeRecord[]): EdgeRecord[] {
 
 /** Of these edges, some are seen in the place of members' own, which their cards give up. The answer takes that back. */
 export function forgetForMembers(edges: readonly EdgeRecord[]): () => void {
+  if (edges.length === 0) return () => {};
   const connected = new Set([...graphStore().edges.values()].map(wayOf));
   const ways = new Set(edges.map(wayOf).filter((way) => !connected.has(way)));
   const isCut = (card: GroupNode, edge: KeptEdge) => proxyEdges(card, [edge]).some((proxy) => ways.has(wayOf(proxy)));

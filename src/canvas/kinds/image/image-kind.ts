@@ -1,8 +1,9 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { isRecord } from '../../../contract/plain';
+import { recordedTurn } from '../../../contract/turned';
 import { modelNameIn } from '../../../providers/registry/model-names';
 import { KIND_TRAITS } from '../../cards/kind-traits';
-import { amount, filled, number, recordedTransform, text } from '../../cards/record-fields';
+import { amount, filled, number, text } from '../../cards/record-fields';
 import { keepStored, storedUnlessChanged } from '../../cards/stored-record';
 import { isPicture, type Picture, placeholderPicture, type Size } from '../../stage/media/pictures';
 import { getSourcePreviewImage } from '../../stage/media/runtimes';
@@ -68,7 +69,7 @@ export const imageKind: NodeKind<ImageNode> = {
       return {
         source: text(src) ?? '',
         label: pictureName({ vdLabel: text(label), vdFileName: text(fileName) }) || '图片',
-        turned: recordedTransform(record),
+        turned: recordedTurn(record),
         words: [room, fileName, modelNameIn(generationContext)],
       };
     },
