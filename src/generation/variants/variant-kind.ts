@@ -24,13 +24,16 @@ export const variantKind: NodeKind<VariantNode> = {
     isMedia: true,
     picture: ({ vdResults, vdCur }, resultIndex = vdCur) => vdResults[resultIndex] ?? '',
     recorded(record) {
-      const { results, cur, styleName, room, recipe } = record;
+      const { results, cur, styleName, recipe } = record;
       const all = Array.isArray(results) ? results : [];
       return {
         source: text(all[amount(cur) ?? 0]) ?? '',
         label: text(styleName) ?? '',
         turned: recordedTurn(record),
-        words: [room, '变体卡', modelNameIn(recipe)],
+        room: text(record.room) ?? '',
+        isFinal: false,
+        isFavorite: !!record.favorite,
+        words: ['变体卡', modelNameIn(recipe)],
       };
     },
     fullSize: shownSize,

@@ -1,5 +1,4 @@
 import { KIND_TRAITS } from '../../cards/kind-traits';
-import { text } from '../../cards/record-fields';
 import { storedUnlessChanged } from '../../cards/stored-record';
 import { forOtherProjects } from '../../editing/copies/templates';
 import type { NodeKind } from '../../stage/node-kinds';
@@ -22,12 +21,25 @@ export const groupKind: NodeKind<GroupNode> = {
       resultIndex === undefined ? card.vdCollapsedThumb : (mergedPictures(card)[resultIndex]?.source ?? ''),
     turned: (card, resultIndex) =>
       resultIndex === undefined ? coverTransform(card) : mergedPictures(card)[resultIndex]?.turned,
-    viewed: (card) => mergedPictures(card).map(({ label }, resultIndex) => ({ label, detail: '已合并', resultIndex })),
+    viewed: (card) =>
+      mergedPictures(card).map(({ label, room, isFinal }, resultIndex) => ({
+        label,
+        detail: '已合并',
+        resultIndex,
+        room: card.vdRoom || room,
+        isFinal,
+      })),
     listed(card) {
       const merged = mergedPictures(card);
       if (merged.length === 0) return undefined;
-      const words = merged.flatMap((picture) => [picture.label, ...picture.words.flatMap((word) => text(word) || [])]);
-      return { title: '合并节点', detail: `已合并 ${merged.length} 张图片`, words, fileName: words[0] ?? '' };
+      const words = merged.flatMap((picture) => [picture.label, picture.room, ...picture.words]);
+      return {
+        title: '合并节点',
+        detail: `已合并 ${merged.length} 张图片`,
+        words,
+        fileName: words[0] ?? '',
+        hasFavorite: merged.some(({ isFavorite }) => isFavorite),
+      };
     },
   },
   words: {

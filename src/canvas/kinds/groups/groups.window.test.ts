@@ -11,6 +11,7 @@ import { removeEdges, replaceEdges } from '../../graph/edge-changes';
 import { connect, disconnect, graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { refreshCanvas } from '../../stage/after-mutation';
 import { redo, undo } from '../../stage/history/history';
+import { UPRIGHT } from '../../stage/media/pictures';
 import { mediaNodeTransform } from '../../stage/media/sources';
 import { nodeKind, registerNodeKind } from '../../stage/node-kinds';
 import { nodeById, nodeIndex, nodes } from '../../stage/node-list';
@@ -398,7 +399,7 @@ test('a picture that was merged is back in its place among those of its own inpu
 });
 
 test('what is merged is still found, looked at as it was turned, and takes the room that its card is given', async () => {
-  put('photo', 0, { src: 'a.jpg', label: '沙发', rotation: 90, sx: -1 });
+  put('photo', 0, { src: 'a.jpg', label: '沙发', rotation: 90, sx: -1, favorite: true, star: true, room: '客厅' });
   put('other', 900, { src: 'b.jpg', fileName: '窗.jpg' });
   choose('photo', 'other');
   await press();
@@ -406,10 +407,11 @@ test('what is merged is still found, looked at as it was turned, and takes the r
   if (!card) throw new Error('no card');
   expect(nodeKind('collapsed')?.pictures?.listed?.(card)).toMatchObject({
     words: expect.arrayContaining(['沙发', '窗']),
+    hasFavorite: true,
   });
-  expect(buildGallery().map(({ src, label, turned }) => [src, label, turned])).toEqual([
-    ['a.jpg', '沙发', { rotation: 90, flipX: true, flipY: false }],
-    ['b.jpg', '窗', { rotation: 0, flipX: false, flipY: false }],
+  expect(buildGallery()).toMatchObject([
+    { src: 'a.jpg', label: '沙发', room: '客厅', isFinal: true, turned: { rotation: 90, flipX: true, flipY: false } },
+    { src: 'b.jpg', label: '窗', room: '', isFinal: false, turned: UPRIGHT },
   ]);
   expect(mediaNodeTransform(card)).toEqual({ rotation: 90, flipX: true, flipY: false });
   expect(standInFor('photo')).toBe(card);

@@ -65,12 +65,15 @@ export const imageKind: NodeKind<ImageNode> = {
     },
 
     recorded(record) {
-      const { src, label, fileName, room, generationContext } = record;
+      const fileName = text(record.fileName) ?? '';
       return {
-        source: text(src) ?? '',
-        label: pictureName({ vdLabel: text(label), vdFileName: text(fileName) }) || '图片',
+        source: text(record.src) ?? '',
+        label: pictureName({ vdLabel: text(record.label), vdFileName: fileName }) || '图片',
         turned: recordedTurn(record),
-        words: [room, fileName, modelNameIn(generationContext)],
+        room: text(record.room) ?? '',
+        isFinal: !!record.star,
+        isFavorite: !!record.favorite,
+        words: [fileName, modelNameIn(record.generationContext)],
       };
     },
 
