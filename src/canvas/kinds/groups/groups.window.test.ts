@@ -4,10 +4,11 @@ import type { NodeRecord } from '../../../contract/canvas-state';
 import { buildCard, cardRecord } from '../../cards/card';
 import { KIND_TRAITS } from '../../cards/kind-traits';
 import { captureSelectionTemplate, instantiateTemplate } from '../../editing/copies/templates';
+import { beginCreationCapture, commitCreationCapture } from '../../editing/history/creation';
 import { setSelection } from '../../editing/selection/selection';
 import { renameNode } from '../../editing/writing/rename';
 import { standInFor, withAbsentEnds } from '../../graph/absent-ends';
-import { removeEdges, replaceEdges } from '../../graph/edge-changes';
+import { fillInput, removeEdges, replaceEdges } from '../../graph/edge-changes';
 import { connect, disconnect, graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { refreshCanvas } from '../../stage/after-mutation';
 import { redo, undo } from '../../stage/history/history';
@@ -255,6 +256,32 @@ test('a line that has given way to another while its picture was merged does not
   await settled(6);
   const from = new Map([...graphStore().edges.values()].map((edge) => [edge.to, edge.from]));
   expect(Object.fromEntries(from)).toEqual({ one: 'new', two: 'b', late: 'a' });
+});
+
+test('a new picture takes the place of a merged one for good, until an undo', async () => {
+  for (const id of ['a', 'b']) put(id, id === 'a' ? 0 : 700);
+  put('render', 3000, { type: 'generator' });
+  connect({ id: 'e1', from: 'a', to: 'render', port: 'style' });
+  choose('a', 'b');
+  await press();
+  const card = nodeById(String(nodes.at(-1)?.id));
+  const kept = () => isGroupNode(card) && card.vdCollapsedBoundaryEdges.length;
+  const capture = beginCreationCapture();
+  put('new', 1400);
+  const [picture, generator] = ['new', 'render'].map(nodeById);
+  if (!picture || !generator) throw new Error('they are on the canvas');
+  capture.replaced.push(...fillInput([picture], generator, 'style', true).replaced);
+  commitCreationCapture(capture);
+  expect(kept()).toBe(0);
+  await undo();
+  expect(kept()).toBe(1);
+  await redo();
+  expect([
+    kept(),
+    graphStore()
+      .serialize()
+      .map(({ from }) => from),
+  ]).toEqual([0, ['new']]);
 });
 
 test('an edge to the card itself goes with it, and the user is told', async () => {
