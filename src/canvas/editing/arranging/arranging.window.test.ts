@@ -68,6 +68,21 @@ test('many pictures are arranged in rows, the results of each as they stood besi
   expect(places().h).toEqual([4900, 0]);
 });
 
+test('upright and wide pictures of one width are arranged in columns without holes, and once more in the same places', async () => {
+  for (let place = 0; place < 20; place += 1) await put(`${place}`, 700 * place, 0, '', place % 3 ? 1 : 2);
+  arrangeCanvas();
+  const arranged = places();
+  const cards = canvasNodes().map(fastVisualNodeRect);
+  for (const left of new Set(cards.map(({ x }) => x))) {
+    const column = cards.filter(({ x }) => x === left);
+    const heights = column.reduce((sum, { height }) => sum + height, 40 * (column.length - 1));
+    expect(unionOf(column)?.height).toBeCloseTo(heights);
+  }
+  setSelection([]);
+  arrangeCanvas();
+  expect(places()).toEqual(arranged);
+});
+
 test('F puts what was made from a picture on its right, around others that lie in the way', async () => {
   await put('photo', 100, 100);
   await put('one', 0, 0, 'photo');
