@@ -15,7 +15,7 @@ import { say } from '../../../stage/say';
 import { findFreeNodePlacement } from '../../../stage/view/free-place';
 import { addImage } from '../add-image';
 import { besideNode } from '../beside-node';
-import { cardWidth } from '../image-node';
+import { cardWidth, pictureName } from '../image-node';
 import type { BackgroundJobs } from './worker';
 
 /** A photograph of 24 megapixels takes some seconds, and much longer on a busy machine. */
@@ -61,7 +61,7 @@ async function runLocalRemoveBackground(node: CanvasNode): Promise<WorkOutcome> 
 
 async function remove({ scope, signal }: OngoingWork, node: CanvasNode): Promise<WorkOutcome> {
   const capture = beginCreationCapture();
-  const label = `${node.vdLabel || '图片'} · 去背景`;
+  const label = `${pictureName(node) || '图片'} · 去背景`;
   const address = await originalOutputDataURL(node);
   if (!address) throw new Error('没有读取到源图片');
   const subject = await withWorker((worker) => worker.run('cutOut', { address }, [], PATIENCE));
