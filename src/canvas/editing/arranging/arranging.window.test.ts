@@ -4,7 +4,7 @@ import { imageKind } from '../../kinds/image/image-kind';
 import { refreshCanvas } from '../../stage/after-mutation';
 import { undo } from '../../stage/history/history';
 import { canvasNodes, nodes } from '../../stage/node-list';
-import { fastVisualNodeRect, unionOf } from '../../stage/view/boxes';
+import { fastVisualNodeRect, rectIntersects, unionOf } from '../../stage/view/boxes';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes } from '../../test-nodes';
 import { setSelection } from '../selection/selection';
@@ -81,6 +81,21 @@ test('upright and wide pictures of one width are arranged in columns without hol
   setSelection([]);
   arrangeCanvas();
   expect(places()).toEqual(arranged);
+});
+
+test('selected pictures that would cover others when they are arranged come to stand beside them', async () => {
+  for (const [place, id] of ['a1', 'b1', 'a2', 'b2', 'a3', 'b3'].entries()) await put(id, 652 * place, 0);
+  const before = places();
+  setSelection(canvasNodes().filter(({ vdId }) => vdId.startsWith('a')));
+  arrangeCanvas();
+  const [own, others] = ['a', 'b'].map((room) =>
+    canvasNodes()
+      .filter(({ vdId }) => vdId.startsWith(room))
+      .map(fastVisualNodeRect),
+  );
+  expect(own?.some((box) => others?.some((other) => rectIntersects(box, other)))).toBe(false);
+  const { b1, b2, b3 } = places();
+  expect(before).toMatchObject({ b1, b2, b3 });
 });
 
 test('F puts what was made from a picture on its right, around others that lie in the way', async () => {
