@@ -6,7 +6,7 @@ import { walkWithArrows } from '../../../shell/keys/walk-with-arrows';
 import { connectCanvasImages } from '../../graph/edge-changes';
 import { afterMutation } from '../../stage/after-mutation';
 import { turnedMediaThumbDataURL } from '../../stage/media/previews';
-import { type CanvasNode, picturesOf } from '../../stage/node-kinds';
+import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { type NodeEntry, nodeById, nodes } from '../../stage/node-list';
 import { projectScope } from '../../stage/project-scope';
 import { say } from '../../stage/say';
@@ -61,9 +61,9 @@ export function chooseCanvasImageForPort(target: CanvasNode, port: string): void
   const tiles = showThumbs(dialog.element.querySelector<HTMLElement>('.picture-tiles'));
 }
 
-/** As the list of the canvas's pictures calls it. */
+/** As the list of pictures calls it. */
 function nameOf(node: CanvasNode): string {
-  return picturesOf(node)?.listed?.(node)?.title || node.vdLabel || '画布图片';
+  return nodeKind(node.vdType)?.pictures?.listed?.(node)?.title || node.vdLabel || '画布图片';
 }
 
 /** Each tile gets its thumbnail when it comes into view: there can be thousands. */
