@@ -17,7 +17,8 @@ export interface CopilotConversation {
   startedAt: number;
   updatedAt: number;
   title: string;
-  /** The folder of the project that it is about; empty when there was none. */
+  /** The project that it is about, and its folder, where another project can stand by now. Earlier versions have noted the folder only. */
+  projectId: string;
   projectPath: string;
   messages: ConversationMessage[];
 }
@@ -26,7 +27,10 @@ export interface CopilotConversation {
 export function conversationsOf(project: ProjectRecord | undefined): CopilotConversation[] {
   return stored()
     .map(readConversation)
-    .filter(({ projectPath }) => !projectPath || !project || projectPath === project.path);
+    .filter(
+      ({ projectId, projectPath }) =>
+        !project || ((!projectPath || projectPath === project.path) && (!projectId || projectId === project.id)),
+    );
 }
 
 /** Puts a conversation before all others. Where the disk takes no more, the oldest make room, and it goes on unstored. */
@@ -48,7 +52,7 @@ function stored(): Record<string, unknown>[] {
 }
 
 function readConversation(record: Record<string, unknown>): CopilotConversation {
-  const { id, startedAt, updatedAt, title, projectPath, messages } = record;
+  const { id, startedAt, updatedAt, title, projectId, projectPath, messages } = record;
   const began = Number(startedAt) || 0;
   return {
     ...record,
@@ -56,6 +60,7 @@ function readConversation(record: Record<string, unknown>): CopilotConversation 
     startedAt: began,
     updatedAt: Number(updatedAt) || began,
     title: asText(title),
+    projectId: asText(projectId),
     projectPath: asText(projectPath),
     messages: recordsIn(messages).flatMap(({ role, text, at }) =>
       typeof text === 'string' ? { role: role === 'user' ? 'user' : 'assistant', text, at: Number(at) || 0 } : [],

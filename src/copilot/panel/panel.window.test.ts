@@ -242,6 +242,37 @@ test('an answer is plain text in the conversation in which it was asked for; eac
   expect(texts('.said > p').length).toBe(4);
 });
 
+test('an answer reaches its conversation, though that was left and opened again; no plan holds pictures that nobody sees', async () => {
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  await putSelected(1);
+  let answer = () => {};
+  const text = JSON.stringify({ choices: [{ message: { content: '这张适合。' } }] });
+  engine.fates = [
+    () =>
+      new Promise((resolve) => {
+        answer = () => resolve({ ok: true, reply: { status: 200, type: 'application/json', text, pictures: [] } });
+      }),
+  ];
+  const open = (title: string) => {
+    button('历史对话').click();
+    button(title).click();
+  };
+  await say('哪张更适合做夜景？');
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  button('新对话').click();
+  setSelection(canvasNodes(), true);
+  await say('渲染这张');
+  expect(button('已锁定 1 张')).toBeTruthy();
+  open('哪张更适合');
+  expect(button('跟随选择 · 1 张')).toBeTruthy();
+  answer();
+  await vi.waitFor(() => expect(lastSaid()).toBe('这张适合。'));
+  await say('先别渲染');
+  button('新对话').click();
+  open('哪张更适合');
+  expect(texts('.said > p').slice(0, 3)).toEqual(['哪张更适合做夜景？', '这张适合。', '先别渲染']);
+});
+
 test('after an answer, 继续 buys nothing; and a plan whose nodes have been deleted is over', async () => {
   saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
   await putSelected(2);

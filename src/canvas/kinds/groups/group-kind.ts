@@ -5,7 +5,7 @@ import { forOtherProjects } from '../../editing/copies/templates';
 import type { NodeKind } from '../../stage/node-kinds';
 import { expandCollapsedCard } from './expand';
 import { describeGroup, PREVIEW, rebuildCollapsedNode } from './group-card';
-import { type GroupNode, mergedPictures, templateOf, withOwnMembers } from './group-node';
+import { edgesBehind, type GroupNode, mergedPictures, templateOf, withOwnMembers } from './group-node';
 
 /** One card in the place of a group of nodes. */
 export const groupKind: NodeKind<GroupNode> = {
@@ -31,6 +31,7 @@ export const groupKind: NodeKind<GroupNode> = {
     element: pictureOn,
     showElement: showPictureOn,
   },
+  graph: { ...KIND_TRAITS.collapsed.graph, seenFor: edgesBehind },
   words: {
     describe: ({ vdCollapsedCount: count }) => ({
       short: `合并节点 · ${count} 个节点 · 双击或按 Q 展开`,

@@ -66,6 +66,22 @@ export function mergedPictures({ vdCollapsedTemplate: template }: GroupNode): re
   return found;
 }
 
+/** A node that is merged into a card, and its picture, as they would come back; undefined for any other node. */
+export function memberOf(id: string): { record: NodeRecord; picture: RecordedPicture | undefined } | undefined {
+  const card = groupOf(id);
+  const member = card?.vdCollapsedTemplate.nodes.find((each) => each.id === id);
+  if (!card || !member) return undefined;
+  const record = { ...member, ...(card.vdRoom && { room: card.vdRoom }) };
+  return { record, picture: nodeKind(record.type)?.pictures?.recorded?.(record) };
+}
+
+/** The members with pictures of which nothing else in the group was made, by their ids. */
+export function lastPictures({ vdCollapsedTemplate: { nodes: members, edges } }: GroupNode): string[] {
+  const used = new Set(edges.map(({ from }) => from));
+  const hasPicture = (record: NodeRecord) => !!nodeKind(record.type)?.pictures?.recorded?.(record).source;
+  return members.flatMap((record) => (hasPicture(record) && !used.has(record.id) ? record.id : []));
+}
+
 /** The card in whose place a node stands no more. */
 export function groupOf(id: string): GroupNode | undefined {
   return groupsOnCanvas().find((card) => collapsedMemberIds(card).has(id));
@@ -90,12 +106,8 @@ export function keepForMembers(edges: readonly EdgeRecord[]): EdgeRecord[] {
 /** Of these edges, some are seen in the place of members' own, which their cards give up. The answer takes that back. */
 export function forgetForMembers(edges: readonly EdgeRecord[]): () => void {
   const before = groupsOnCanvas().map((card) => ({ id: card.vdId, kept: card.vdCollapsedBoundaryEdges }));
-  const ways = new Set(edges.map(wayOf));
-  const isCut = (card: GroupNode, edge: KeptEdge) => proxyEdges(card, [edge]).some((proxy) => ways.has(wayOf(proxy)));
   const cut = new Set(
-    groupsOnCanvas().flatMap((card) =>
-      card.vdCollapsedBoundaryEdges.filter((edge) => isCut(card, edge)).map(({ id }) => id),
-    ),
+    groupsOnCanvas().flatMap((card) => edges.flatMap((edge) => edgesBehind(card, edge).map(({ id }) => id))),
   );
   if (cut.size === 0) return () => {};
   for (const card of groupsOnCanvas()) {
@@ -107,6 +119,12 @@ export function forgetForMembers(edges: readonly EdgeRecord[]): () => void {
       if (isGroupNode(card)) card.vdCollapsedBoundaryEdges = kept;
     }
   };
+}
+
+/** The edges of members that are seen as this one of their card. */
+export function edgesBehind(card: GroupNode, edge: EdgeRecord): EdgeRecord[] {
+  const isSo = (kept: KeptEdge) => proxyEdges(card, [kept]).some((proxy) => wayOf(proxy) === wayOf(edge));
+  return card.vdCollapsedBoundaryEdges.filter(isSo);
 }
 
 function wayOf({ from, to, port }: EdgeRecord): string {

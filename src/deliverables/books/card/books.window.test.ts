@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import { duplicateSelection } from '../../../canvas/editing/copies/duplicate';
 import { select, setSelection } from '../../../canvas/editing/selection/selection';
@@ -8,7 +8,7 @@ import { newGraphStore } from '../../../canvas/graph/open-graph';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { redo, undo } from '../../../canvas/stage/history/history';
 import { nodeKind } from '../../../canvas/stage/node-kinds';
-import { canvasNodes } from '../../../canvas/stage/node-list';
+import { canvasNodes, nodeById } from '../../../canvas/stage/node-list';
 import { cardPictures } from '../../../canvas/stage/textures/card-pictures';
 import { setView } from '../../../canvas/stage/view/view';
 import { hands } from '../../../canvas/test-hands';
@@ -99,6 +99,46 @@ test('a book shows what its pictures have become, and calls them as the designer
   const [turned] = takeBook(card).pictures.values();
   expect(turned).toMatchObject({ name: '客厅 · 黄昏', turned: { rotation: 90 } });
   expect(shownPage(card).version).not.toBe(version);
+});
+
+test('merged pictures stay in their books as they were seen, and go with their line or their card', async () => {
+  for (const id of ['甲', '乙', '丙']) await putPicture(id);
+  const choose = (...ids: string[]) => setSelection(ids.flatMap((id) => nodeById(id) ?? []));
+  choose('甲', '乙', '丙');
+  const card = makeBook();
+  const first = nodeById('甲');
+  if (!first) throw new Error('no picture');
+  first.rotation(90);
+  first.vdLabel = '客厅 · 黄昏 · 去背景';
+  choose('甲', '乙');
+  await userEvent.keyboard('q');
+  const [group] = canvasNodes().slice(-1);
+  expect([...takeBook(card).pictures.values()]).toMatchObject([
+    { name: '客厅 · 黄昏', turned: { rotation: 90 } },
+    { name: '乙' },
+    { name: '丙' },
+  ]);
+
+  removeEdges(({ from }) => from === group?.vdId);
+  expect(labels(card)).toBe('丙');
+  await undo();
+  expect(labels(card)).toBe('甲乙丙');
+  choose(String(group?.vdId));
+  await userEvent.keyboard('{Delete}');
+  expect(labels(card)).toBe('丙');
+  await undo();
+
+  choose(String(group?.vdId));
+  const other = makeBook();
+  expect(other.vdLayout.items.map(({ sourceNodeId }) => sourceNodeId)).toEqual(['甲', '乙']);
+  choose(String(group?.vdId));
+  await userEvent.keyboard('q');
+  await vi.waitFor(() => expect(nodeById('乙')).toBeDefined());
+  removeEdges(({ from }) => from === '乙');
+  expect([card, other].map(({ vdLayout }) => vdLayout.items.map(({ sourceNodeId }) => sourceNodeId))).toEqual([
+    ['甲', '丙'],
+    ['甲'],
+  ]);
 });
 
 test('a card shows its page as sharp as it is seen, and turns it', async () => {

@@ -1,11 +1,12 @@
 import { graphInputNodesForPort } from '../../../canvas/graph/connected';
+import { isGroupNode, lastPictures } from '../../../canvas/kinds/groups/group-node';
 import type { CanvasNode, LostInput } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import type { EdgeRecord } from '../../../contract/canvas-state';
 import { standsFor } from '../../../generation/newest-results';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
-import { layoutItemFromNode } from '../config/items';
+import { layoutItemFromMember, layoutItemFromNode } from '../config/items';
 import { type LayoutConfig, type LayoutItem, layoutConfigDefaults } from '../config/layout-config';
 import { withItems } from '../plan/page-copy';
 import type { LayoutNode } from './layout-node';
@@ -28,9 +29,15 @@ export function bookOf(from: readonly CanvasNode[]): LayoutConfig {
   );
 }
 
-/** What a node gives to a book: its picture or, of a generator, those of its latest run. */
+/** What a node gives to a book: its picture; those of a generator's latest run; those that are merged into a card. */
 function itemsOf(from: string): LayoutItem[] {
   const source = nodeById(from);
+  if (isGroupNode(source)) {
+    return lastPictures(source).flatMap((id) => {
+      const item = layoutItemFromMember(id);
+      return item ? { ...item, fedBy: from } : [];
+    });
+  }
   return (source ? standsFor(source) : []).flatMap((node) => {
     const item = layoutItemFromNode(node);
     return item ? { ...item, ...(node !== source && { fedBy: from }) } : [];
@@ -48,9 +55,10 @@ export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolea
 /** A picture goes with its edge; an undo brings it back to its place, with what was written for it. */
 export function removeDisconnected(card: LayoutNode, { from, port }: Input): LostInput<LayoutNode> | undefined {
   const before = card.vdLayout;
-  const connected = graphInputNodesForPort(card, 'media').map(({ vdId }) => vdId);
+  const connected = new Set(graphInputNodesForPort(card, 'media').map(({ vdId }) => vdId));
   const items = before.items.filter(
-    ({ sourceNodeId = '', fedBy = sourceNodeId }) => fedBy !== from || connected.includes(sourceNodeId),
+    ({ sourceNodeId = '', fedBy = '' }) =>
+      (sourceNodeId !== from && fedBy !== from) || connected.has(sourceNodeId) || connected.has(fedBy),
   );
   changeBook(card, port === 'media' ? withItems(before, items) : before);
   if (items.length === before.items.length || port !== 'media') return undefined;

@@ -20,6 +20,7 @@ import {
 import { runSoftPlant } from '../run-planting';
 import {
   changePlanting,
+  followEdits,
   isSoftPlantNode,
   labelOf,
   plantingOf,
@@ -84,6 +85,10 @@ export function openSoftPlantEditor(card: CanvasNode): void {
     dialog.element.id = 'softplant-mask';
     dialog.element.append(picker.element);
     const unfollow = followNodeWork(({ nodeId }) => nodeId === id && takeProgress());
+    const endEdits = followEdits(id, () => {
+      write();
+      changed();
+    });
     void showSpace();
 
     function update(): void {
@@ -184,6 +189,7 @@ export function openSoftPlantEditor(card: CanvasNode): void {
       },
       close() {
         unfollow();
+        endEdits();
         dialog.close();
       },
     };
