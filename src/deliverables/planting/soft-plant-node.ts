@@ -9,6 +9,7 @@ import { isUpright, mediaNodeSource, mediaNodeTransform } from '../../canvas/sta
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { standsFor } from '../../generation/newest-results';
 import {
   describedBy,
   type ItemState,
@@ -35,10 +36,10 @@ export function softPlantSourceNode(card: CanvasNode): CanvasNode | undefined {
   return softPlantSources(card, 'source')[0];
 }
 
-/** The pictures at an input of a card, in the order in which they were connected. */
+/** The pictures at an input of a card, in the order in which they were connected; of a generator, those that it has made last. */
 export function softPlantSources(card: CanvasNode, port: 'source' | 'product'): CanvasNode[] {
   const most = port === 'source' ? 1 : MOST_PRODUCTS;
-  return graphInputNodesForPort(card, port).filter(isComparableNode).slice(0, most);
+  return graphInputNodesForPort(card, port).flatMap(standsFor).filter(isComparableNode).slice(0, most);
 }
 
 /** The node whose picture shows a product; none for anything else, and once it has gone. */

@@ -1,5 +1,6 @@
 import { graphInputNodesForPort } from '../../../canvas/graph/connected';
-import { isGroupNode, lastPictures } from '../../../canvas/kinds/groups/group-node';
+import { isGroupNode, isOnCanvas, lastPictures } from '../../../canvas/kinds/groups/group-node';
+import { afterMutation } from '../../../canvas/stage/after-mutation';
 import type { CanvasNode, LostInput } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
@@ -50,6 +51,22 @@ export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolea
   const added = items.filter((item) => !layout.items.some((other) => isSame(item, other)));
   if (added.length > 0) changeBook(card, { ...layout, items: [...layout.items, ...added] });
   return added.length > 0;
+}
+
+/**
+ * A generator that feeds a book has made more since, or what it has made is gone: the book has what there is. That is no undo
+ * step, as it follows from what is on the canvas.
+ */
+export function followResults(card: LayoutNode): void {
+  const { vdLayout: layout } = card;
+  const present = layout.items.filter(({ fedBy, sourceNodeId = '' }) => !fedBy || isOnCanvas(sourceNodeId));
+  const generators = graphInputNodesForPort(card, 'media').filter(({ vdType }) => vdType === 'generator');
+  const added = generators
+    .flatMap(({ vdId }) => itemsOf(vdId))
+    .filter((item) => !layout.dropped.includes(item.sourceNodeId ?? '') && !present.some((own) => isSame(own, item)));
+  if (added.length === 0 && present.length === layout.items.length) return;
+  changeBook(card, withItems(layout, [...present, ...added]));
+  afterMutation(undefined, [card]);
 }
 
 /** A picture goes with its edge; an undo brings it back to its place, with what was written for it. */
