@@ -152,8 +152,16 @@ test('a book that a generator feeds has what that has made by now, without what 
   setSelection([generator]);
   const card = makeBook();
   expect(labels(card)).toBe('');
-  for (const id of ['甲', '乙', '丙']) {
-    await putPicture(id, { generationContext: { generatorId: 'render', generationRunId: 'first' } });
+  for (const [variantIndex, id] of [...['乙', '甲', '丙'].entries()]) {
+    const cameraIndex = id === '甲' ? 0 : 1;
+    const generationContext = {
+      generatorId: 'render',
+      generationRunId: 'first',
+      cameraIndex,
+      variantIndex,
+      version: 1,
+    };
+    await putPicture(id, { generationContext });
   }
   const run = beginNodeWork(generator, { busy: '生成中' });
   if ('end' in run) run.end();

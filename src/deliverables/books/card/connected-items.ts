@@ -7,6 +7,7 @@ import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import type { EdgeRecord } from '../../../contract/canvas-state';
 import { standsFor } from '../../../generation/newest-results';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
+import { storedContext } from '../../../generation/results/generation-context';
 import { layoutItemFromMember, layoutItemFromNode } from '../config/items';
 import { type LayoutConfig, type LayoutItem, layoutConfigDefaults } from '../config/layout-config';
 import { withItems } from '../plan/page-copy';
@@ -39,10 +40,17 @@ function itemsOf(from: string): LayoutItem[] {
       return item ? { ...item, fedBy: from } : [];
     });
   }
-  return (source ? standsFor(source) : []).flatMap((node) => {
+  return (source ? standsFor(source).toSorted(byCamera) : []).flatMap((node) => {
     const item = layoutItemFromNode(node);
     return item ? { ...item, ...(node !== source && { fedBy: from }) } : [];
   });
+}
+
+/** What is made in one run comes in any order. */
+function byCamera(...nodes: [one: CanvasNode, other: CanvasNode]): number {
+  const [one, other] = nodes.map((node) => storedContext(node));
+  const order = (one?.cameraIndex ?? 0) - (other?.cameraIndex ?? 0);
+  return order || (one?.variantIndex ?? 0) - (other?.variantIndex ?? 0);
 }
 
 /** Answers whether there was one that the book did not have. */
