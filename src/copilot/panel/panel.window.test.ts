@@ -15,6 +15,7 @@ import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
 import { startGeneration } from '../../generation/start-generation';
 import { putPhotograph } from '../../generation/test-photographs';
+import { readCosts } from '../../orders/log/generation-log';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { isTypingField } from '../../shell/keys/focus';
@@ -271,6 +272,16 @@ test('an answer reaches its conversation, though that was left and opened again;
   button('新对话').click();
   open('哪张更适合');
   expect(texts('.said > p').slice(0, 3)).toEqual(['哪张更适合做夜景？', '这张适合。', '先别渲染']);
+
+  // A model that only thinks is paid for, too.
+  const log = () => readCosts().filter(({ what }) => what === 'vizu 对话').length;
+  const before = log();
+  const thought = JSON.stringify({ choices: [{ finish_reason: 'length', message: { content: '' } }] });
+  const reply = { status: 200, type: 'application/json', text: thought, pictures: [] };
+  engine.fates = [async () => ({ ok: true, reply })];
+  await say('为什么？');
+  await vi.waitFor(() => expect(lastSaid()).toContain('对话模型调用失败'));
+  expect(log()).toBe(before + 1);
 });
 
 test('after an answer, 继续 buys nothing; and a plan whose nodes have been deleted is over', async () => {
