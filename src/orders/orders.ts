@@ -164,7 +164,7 @@ export async function noteTurn(id: DeliveryId, isUnsent: boolean): Promise<void>
 export function ordersAtHand({ project }: ProjectScope): Left[] {
   const unstored = [...begun].flatMap(([id, { isWhole, order }]) => (isWhole ? [] : [[id, order] as const]));
   return [...new Map([...unstored, ...awaited])].flatMap(([id, order]) =>
-    order.projectId === project.id && order.folder === project.path ? { id, order } : [],
+    order.projectId === project.id && (order.folder ?? project.path) === project.path ? { id, order } : [],
   );
 }
 

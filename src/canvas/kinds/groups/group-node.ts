@@ -67,7 +67,7 @@ export function mergedPictures({ vdCollapsedTemplate: template }: GroupNode): re
 }
 
 /** A node that is merged into a card, and its picture, as they would come back; undefined for any other node. */
-export function memberOf(id: string): { record: NodeRecord; picture: RecordedPicture | undefined } | undefined {
+export function mergedNode(id: string): { record: NodeRecord; picture: RecordedPicture | undefined } | undefined {
   const card = groupOf(id);
   const member = card?.vdCollapsedTemplate.nodes.find((each) => each.id === id);
   if (!card || !member) return undefined;

@@ -1,4 +1,4 @@
-import { memberOf } from '../../../canvas/kinds/groups/group-node';
+import { mergedNode } from '../../../canvas/kinds/groups/group-node';
 import { isImageNode, pictureName, UNNAMED_PICTURE } from '../../../canvas/kinds/image/image-node';
 import { isUpright } from '../../../canvas/stage/media/sources';
 import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
@@ -30,7 +30,7 @@ export function layoutItemFromMember(
   sourceNodeId: string,
   before: Pick<LayoutItem, 'label' | 'room'> = { label: UNNAMED, room: currentRoom() },
 ): LayoutItem | undefined {
-  const { record, picture } = memberOf(sourceNodeId) ?? {};
+  const { record, picture } = mergedNode(sourceNodeId) ?? {};
   if (!picture?.source) return undefined;
   return {
     sourceNodeId,
