@@ -170,9 +170,10 @@ test('a book that a generator feeds has what that has made by now, without what 
   deleteNodes(new Set(['乙']));
   followResults(card);
   expect(labels(card)).toBe('丙');
+  // What was written for it is there again, too.
   await undo();
-  followResults(card);
-  expect(labels(card)).toBe('丙乙');
+  await undo();
+  expect([labels(card), nodeById('乙') !== undefined]).toEqual(['乙丙', true]);
 });
 
 test('a card shows its page as sharp as it is seen, and turns it', async () => {

@@ -1,3 +1,4 @@
+import { changeFields } from '../../../canvas/editing/history/fields';
 import { graphInputNodesForPort } from '../../../canvas/graph/connected';
 import { isGroupNode, isOnCanvas, lastPictures } from '../../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
@@ -62,8 +63,8 @@ export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolea
 }
 
 /**
- * A generator that feeds a book has made more since, or what it has made is gone: the book has what there is. That is no undo
- * step, as it follows from what is on the canvas.
+ * A generator that feeds a book has made more since, or what it has made is gone: the book has what there is. Only what goes is
+ * an undo step: words can go with it.
  */
 export function followResults(card: LayoutNode): void {
   const { vdLayout: layout } = card;
@@ -72,8 +73,14 @@ export function followResults(card: LayoutNode): void {
   const added = generators
     .flatMap(({ vdId }) => itemsOf(vdId))
     .filter((item) => !layout.dropped.includes(item.sourceNodeId ?? '') && !present.some((own) => isSame(own, item)));
-  if (added.length === 0 && present.length === layout.items.length) return;
-  changeBook(card, withItems(layout, [...present, ...added]));
+  const isLess = present.length < layout.items.length;
+  if (added.length === 0 && !isLess) return;
+  const vdLayout = withItems(layout, [...present, ...added]);
+  if (isLess) {
+    changeFields<LayoutNode>(card, { vdLayout });
+    return;
+  }
+  changeBook(card, vdLayout);
   afterMutation(undefined, [card]);
 }
 
