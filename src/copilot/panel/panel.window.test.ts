@@ -3,6 +3,7 @@ import { buildCard, cardRecord } from '../../canvas/cards/card';
 import { discardNodes } from '../../canvas/editing/history/detached';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { clearScene } from '../../canvas/stage/clearing';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
@@ -318,6 +319,17 @@ test('what has been deleted in the middle of a run is told, and not ordered', as
   await say('继续');
   await vi.waitFor(() => expect(status()).toBe('运行结束 · 成功 0 张 · 1 个批次失败（节点已被删除或合并）'));
   expect(engine.calls.length).toBe(4);
+});
+
+test('nothing is bought uncounted from within a merged card', async () => {
+  await putSelected(2);
+  await say('渲染');
+  button('放到画布').click();
+  await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
+  setSelection(canvasNodes(), true);
+  toggleCollapseSelection();
+  await say('运行选中的工作流');
+  expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('按 Q 展开'), 0]);
 });
 
 test('the button counts what it buys, also after the settings on the canvas have changed', async () => {
