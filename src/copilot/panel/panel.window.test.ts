@@ -321,8 +321,11 @@ test('what has been deleted in the middle of a run is told, and not ordered', as
   expect(engine.calls.length).toBe(4);
 });
 
-test('nothing is bought uncounted from within a merged card', async () => {
+test('nothing is bought uncounted: neither the words of a book, nor what is merged into a card', async () => {
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
   await putSelected(2);
+  await say('做成方案册');
+  expect(details()).toMatchObject({ 效果图: '2 张', 文案模型: expect.stringContaining('最多提问 2 次') });
   await say('渲染');
   button('放到画布').click();
   await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
