@@ -126,8 +126,8 @@ function newConversation({ project }: ProjectScope): CopilotConversation {
     startedAt: now,
     updatedAt: now,
     title: UNTITLED,
-    projectId: project.id,
     projectPath: project.path,
+    projectId: project.id,
     messages: [],
   };
 }

@@ -16,20 +16,20 @@ export interface CopilotConversation {
   startedAt: number;
   updatedAt: number;
   title: string;
-  /** The project that it is about, and its folder, where another project can stand by now. Earlier versions have noted the folder only. */
-  projectId: string;
+  /** The folder of the project that it is about; empty when there was none. */
   projectPath: string;
+  /** That project's id: another one can have come into the folder. Earlier versions have not noted it. */
+  projectId?: string;
   messages: ConversationMessage[];
 }
 
 /** The stored conversations that belong to a project, the newest first; without one, all of them. */
 export function conversationsOf(project: ProjectRecord | undefined): CopilotConversation[] {
+  const isAbout = ({ path, id }: ProjectRecord, { projectPath, projectId = id }: CopilotConversation) =>
+    !projectPath || (projectPath === path && projectId === id);
   return stored()
     .map(readConversation)
-    .filter(
-      ({ projectId, projectPath }) =>
-        !project || ((!projectPath || projectPath === project.path) && (!projectId || projectId === project.id)),
-    );
+    .filter((conversation) => !project || isAbout(project, conversation));
 }
 
 /** Puts a conversation before all others. Where the disk takes no more, the oldest make room, and it goes on unstored. */
@@ -51,7 +51,7 @@ function stored(): Record<string, unknown>[] {
 }
 
 function readConversation(record: Record<string, unknown>): CopilotConversation {
-  const { id, startedAt, updatedAt, title, projectId, projectPath, messages } = record;
+  const { id, startedAt, updatedAt, title, projectPath, messages } = record;
   const began = Number(startedAt) || 0;
   return {
     ...record,
@@ -59,7 +59,6 @@ function readConversation(record: Record<string, unknown>): CopilotConversation 
     startedAt: began,
     updatedAt: Number(updatedAt) || began,
     title: asText(title),
-    projectId: asText(projectId),
     projectPath: asText(projectPath),
     messages: recordsIn(messages).flatMap(({ role, text, at }) =>
       typeof text === 'string' ? { role: role === 'user' ? 'user' : 'assistant', text, at: Number(at) || 0 } : [],

@@ -1,7 +1,7 @@
 import { addToCapture, type CreationCapture } from '../../canvas/editing/history/creation';
 import { select } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
-import { mergedNode } from '../../canvas/kinds/groups/group-node';
+import { mergedPicture } from '../../canvas/kinds/groups/group-node';
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import { besideNode } from '../../canvas/kinds/image/beside-node';
 import { cardWidth, newImageId } from '../../canvas/kinds/image/image-node';
@@ -166,7 +166,7 @@ async function readTargets(scope: ProjectScope, cardId: string, items: readonly 
 /** Of a product, as an engine gets it. Empty when there is none. */
 async function productPicture(scope: ProjectScope, item: SoftPlantItem): Promise<string> {
   const { productImage, productThumb, sourceNodeId } = item;
-  const { source = '', turned = UPRIGHT } = mergedNode(sourceNodeId)?.picture ?? {};
+  const { source = '', turned = UPRIGHT } = mergedPicture(sourceNodeId) ?? {};
   try {
     const stored = productImage && (await imageRuntimeForProject(scope.project.path)?.readDataURL(productImage));
     if (stored) return await shrinkDataUrlForUpload(stored, PRODUCT_EDGE);

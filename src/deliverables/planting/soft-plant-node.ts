@@ -1,14 +1,15 @@
 import type { Card } from '../../canvas/cards/card';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { graphInputNodesForPort } from '../../canvas/graph/connected';
-import { isOnCanvas, mergedNode } from '../../canvas/kinds/groups/group-node';
+import { isOnCanvas, mergedPicture } from '../../canvas/kinds/groups/group-node';
 import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
 import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { UPRIGHT } from '../../canvas/stage/media/pictures';
-import { isUpright, mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
+import { mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { isUpright } from '../../contract/turned';
 import { standsFor } from '../../generation/newest-results';
 import {
   describedBy,
@@ -165,7 +166,7 @@ export function staysWhenPlacedAgain(card: SoftPlantNode, item: SoftPlantItem): 
 /** The stored picture of a node, also of one that is merged into a card; empty when it is not on the canvas. */
 export function pictureOnCanvas(id = ''): string {
   const node = nodeById(id);
-  return node ? mediaNodeSource(node) : (mergedNode(id)?.picture?.source ?? '');
+  return node ? mediaNodeSource(node) : (mergedPicture(id)?.source ?? '');
 }
 
 /** The node that shows the space with all that was placed in it, as the boxes lie on it. */

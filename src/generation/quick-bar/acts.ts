@@ -6,7 +6,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import { transformer } from '../../canvas/stage/stage';
 import type { IconName } from '../../shell/icons';
-import { turnPicture } from './turning';
+import { isMirrored, turnPicture } from './turning';
 
 /** Something that can be done with the one selected picture. */
 export interface QuickAct {
@@ -28,14 +28,14 @@ export const LEFT_ACTS: readonly QuickAct[] = [
     key: 'flipH',
     icon: 'flipH',
     tip: () => '水平翻转',
-    isOn: (node) => node.scaleX() < 0,
+    isOn: (node) => isMirrored(node, 'flipH'),
     run: (node) => turnPicture(node, 'flipH'),
   },
   {
     key: 'flipV',
     icon: 'flipV',
     tip: () => '垂直翻转',
-    isOn: (node) => node.scaleY() < 0,
+    isOn: (node) => isMirrored(node, 'flipV'),
     run: (node) => turnPicture(node, 'flipV'),
   },
   { key: 'rotL', icon: 'rotateLeft', tip: () => '左转 90°', run: (node) => turnPicture(node, 'rotL') },

@@ -1,11 +1,10 @@
-import { mergedNode } from '../../../canvas/kinds/groups/group-node';
+import { mergedPicture } from '../../../canvas/kinds/groups/group-node';
 import { isImageNode, pictureName, UNNAMED_PICTURE } from '../../../canvas/kinds/image/image-node';
-import { isUpright } from '../../../canvas/stage/media/sources';
 import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { currentRoom } from '../../../canvas/stage/state-sections';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
-import { asText } from '../../../contract/plain';
+import { isUpright } from '../../../contract/turned';
 import { isPlainName } from '../../plain-names';
 import type { LayoutConfig, LayoutItem } from './layout-config';
 
@@ -30,14 +29,14 @@ export function layoutItemFromMember(
   sourceNodeId: string,
   before: Pick<LayoutItem, 'label' | 'room'> = { label: UNNAMED, room: currentRoom() },
 ): LayoutItem | undefined {
-  const { record, picture } = mergedNode(sourceNodeId) ?? {};
+  const picture = mergedPicture(sourceNodeId);
   if (!picture?.source) return undefined;
   return {
     sourceNodeId,
     src: picture.source,
     turned: isUpright(picture.turned) ? undefined : picture.turned,
     label: ownName(picture.label) || before.label,
-    room: asText(record?.room) || before.room,
+    room: picture.room || before.room,
   };
 }
 
