@@ -3,7 +3,7 @@ import { cancelled, EngineError } from '../providers/engine-error';
 import { engineOf } from '../providers/registry/engines';
 import { generate } from '../providers/requests/generate';
 import type { GenerateOptions } from '../providers/requests/generate-options';
-import { noteRefused } from './orders';
+import { noteTurn } from './orders';
 
 /** After it was asked too often, an engine is left alone for so many milliseconds, then for twice as long, up to the most. */
 const PAUSE = { first: 2600, most: 20_000 };
@@ -42,9 +42,11 @@ export async function askPatiently(engine: string, options: GenerateOptions): Pr
   const queue = queueOf(engine);
   const { delivery = '', signal } = options;
   for (let isFirst = true; ; isFirst = false) {
-    if (!isFirst) await noteRefused(delivery);
+    const mustWait = queue.isResting || queue.active >= queue.most;
+    if (mustWait) await noteTurn(delivery, true);
     await turn(queue, isFirst, signal);
     try {
+      if (mustWait) await noteTurn(delivery, false);
       const address = await generate(engine, options);
       widen(queue);
       return address;

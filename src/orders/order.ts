@@ -15,7 +15,7 @@ import type { Step } from './steps';
 export interface Order extends Plans, OrderedFor {
   /** Where the picture belongs. */
   image: ImageFields;
-  /** No service has it, and nothing is paid for. Stored only in orders of earlier versions. */
+  /** It waits for its turn: no service has it, and nothing is paid for. */
   isUnsent?: boolean;
   /** Of several pictures, the places of those that are saved, or will never come. */
   done?: number[];

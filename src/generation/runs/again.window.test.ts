@@ -102,7 +102,7 @@ test('a run that goes on buys only what has neither come nor is on its way', asy
     ending: 'cancelled',
     message: expect.stringContaining('1 张取消前已下单，自动送到画布'),
   });
-  expect(bought()).toBe(2);
+  expect(bought()).toBe(1);
   expect(await goOn()).toMatchObject({ ending: 'made', ids: results().map(({ vdId }) => vdId) });
   expect([engine.calls.length, sources(), errors()]).toEqual([4, ['camera 0', 'camera 1'], []]);
   answer();
@@ -185,7 +185,7 @@ test('after a crash, a picture that no service had taken is not said to be paid 
   };
   await runGeneratorNode(generator);
   answers['delivery:note'] = note as never;
-  expect(left.map(({ isUnsent }) => isUnsent)).toEqual([true, false, true, false]);
+  expect(left.map(({ isUnsent }) => isUnsent)).toEqual([true, false, true, true, false]);
   for (const [place, each] of left.slice(0, 2).entries()) engine.kept.set(`lost ${place}`, { ...each });
   dispatchEvent(new Event('project-ready'));
   await vi.waitFor(() => expect(errors().length).toBe(2));
