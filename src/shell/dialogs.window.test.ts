@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { askAppConfirm, askAppText, openDialog } from './dialogs';
 import { startKeyboard } from './keys/keyboard';
+import { isCanvasKept } from './keys/layers';
 
 startKeyboard();
 
@@ -93,5 +94,5 @@ test('of two dialogs the one in front takes the input, and each ends by itself',
     document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
     expect(masks()).toEqual(left);
   }
-  expect(document.getElementById('main')?.inert).toBe(false);
+  expect(isCanvasKept()).toBe(false);
 });
