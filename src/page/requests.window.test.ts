@@ -4,7 +4,7 @@ import { connect } from '../canvas/graph/open-graph';
 import { type ImageNode, isImageNode } from '../canvas/kinds/image/image-node';
 import { afterMutation } from '../canvas/stage/after-mutation';
 import { loadImageElement } from '../canvas/stage/media/pictures';
-import { canvasNodes } from '../canvas/stage/node-list';
+import { canvasNodes, nodeById } from '../canvas/stage/node-list';
 import { nodeReferences, setNodeReferences } from '../canvas/stage/node-references';
 import { putCard } from '../canvas/stage/test-canvas';
 import { pictureURL, putNode } from '../canvas/test-nodes';
@@ -114,19 +114,22 @@ const stored = ({ width, height }: { width: number; height: number }, color: str
 
 const OAK = stored({ width: 60, height: 40 }, '#a08060');
 const NIGHT = { name: '夜景灯光', weather: '夜晚', lightingMode: 'on' };
+const RAIN = { name: '冷调柔光', weather: '雨天' };
 const VIEW = { exterior: { ...stored(SHAPES.外景图, '#204080'), linkedLight: {}, analysis: null } };
 
-/** The same with a photograph on which the user has marked what is to change. */
-const runMarked = (setting: Setting) => async () => {
-  const generator = await put(setting);
-  const tool = Object.assign(putCard('marks', 0, 900, 100, 100, 'tool'), { vdToolKind: 'mark' });
-  await putPhotograph({ id: '客厅' }, '#b08968', SHAPES.客厅);
-  const markedPicture = async () => pictureURL(SHAPES.标记图.width, SHAPES.标记图.height, '#ff0000');
-  const camera = { sourceId: '客厅', isMarked: true, instruction: '换掉茶几', markedPicture };
-  registerGeneratorInputs({ markCameras: () => [camera] });
-  connect({ from: tool.vdId, to: generator.vdId, port: 'structure' });
-  await runGeneratorNode(generator);
-};
+/** The same with a picture on which the user has marked what is to change. */
+const runMarked =
+  (setting: Setting, sourceId: Shown = '客厅') =>
+  async () => {
+    const generator = await put(setting);
+    const tool = Object.assign(putCard('marks', 0, 900, 100, 100, 'tool'), { vdToolKind: 'mark' });
+    await putPhotograph({ id: sourceId, label: sourceId }, '#b08968', SHAPES[sourceId]);
+    const markedPicture = async () => pictureURL(SHAPES.标记图.width, SHAPES.标记图.height, '#ff0000');
+    const camera = { sourceId, isMarked: true, instruction: '换掉茶几', markedPicture };
+    registerGeneratorInputs({ markCameras: () => [camera] });
+    connect({ from: tool.vdId, to: generator.vdId, port: 'structure' });
+    await runGeneratorNode(generator);
+  };
 
 const run = (setting: Setting) => async () => void (await runGeneratorNode(await put(setting)));
 
@@ -135,13 +138,15 @@ function results(): ImageNode[] {
 }
 
 /** Makes the first result of a generator anew. */
-const redraw = (setting: Setting, meanwhile?: () => void) => async () => {
-  await run(setting)();
-  meanwhile?.();
-  const [first] = results();
-  engine.calls.length = 0;
-  if (first) await rerollGeneratedImage(first);
-};
+const redraw =
+  (setting: Setting, meanwhile?: () => void, make: () => Promise<void> = run(setting)) =>
+  async () => {
+    await make();
+    meanwhile?.();
+    const [first] = results();
+    engine.calls.length = 0;
+    if (first) await rerollGeneratedImage(first);
+  };
 
 /** Has another generator refine the first result. */
 const refine =
@@ -229,6 +234,7 @@ const ROWS: Record<string, () => Promise<void>> = {
   },
   '空间渲染 · 标记过的照片，参考图，材质': runMarked({ style: '参考图', hasMaterials: true }),
   '空间渲染 · 标记过的照片，夜晚的光影': runMarked({ light: NIGHT }),
+  '空间渲染 · 标记过的照片，雨天的光影': runMarked({ light: RAIN }),
   '空间渲染 · 材质': run({ pictures: ['客厅'], hasMaterials: true }),
   '空间渲染 · 材质，参考图：氛围': run({
     pictures: ['客厅'],
@@ -267,6 +273,18 @@ const ROWS: Record<string, () => Promise<void>> = {
     pictures: ['平面图', '二层平面图'],
     style: '参考图',
     params: { designMode: 'plan' },
+  }),
+  '平面表现 · 标记过的平面图': runMarked({ params: { designMode: 'plan' } }, '平面图'),
+  '平面表现 · 雨天的光影，外景图': run({
+    pictures: ['平面图'],
+    light: { ...RAIN, ...VIEW },
+    params: { designMode: 'plan' },
+  }),
+  '概念效果图 · 标记过的平面图': runMarked({ params: { designMode: 'concept' } }, '平面图'),
+  '概念效果图 · 雨天的光影，外景图': run({
+    pictures: ['平面图'],
+    light: { ...RAIN, ...VIEW },
+    params: { designMode: 'concept' },
   }),
   '概念效果图 · 一张平面图': run({ pictures: ['平面图'], params: { designMode: 'concept', conceptNote: '只做客厅' } }),
   '概念效果图 · 氛围参考': run({
@@ -318,6 +336,7 @@ const ROWS: Record<string, () => Promise<void>> = {
     },
   }),
   '文生图 · 夜晚的光影，材质': run({ words: '海边的木屋客厅', light: NIGHT, hasMaterials: true }),
+  '文生图 · 外景图': run({ words: '海边的木屋客厅', light: VIEW }),
   '精修 · 空间渲染，同组两张': refine({ pictures: ['客厅', '餐厅'] }),
   '精修 · 空间渲染，同组两张，改了天气与补充要求': refine(
     { pictures: ['客厅', '餐厅'], params: { constraint: '保留壁炉' } },
@@ -335,6 +354,17 @@ const ROWS: Record<string, () => Promise<void>> = {
     style: '参考图',
     params: { referenceMode: 'atmosphere' },
   }),
+  '重绘 · 空间渲染，参考图已删除，外景图，材质': redraw(
+    { pictures: ['客厅'], style: '参考图', light: { ...VIEW, weather: '雨天' }, hasMaterials: true },
+    () => deleteNodes(new Set(['参考图'])),
+  ),
+  '重绘 · 空间渲染，自己是参考图': redraw({}, undefined, async () => {
+    await put({ pictures: ['客厅', '餐厅'] });
+    connect({ from: '客厅', to: 'generator', port: 'style' });
+    await runGeneratorNode(nodeById('generator') as GeneratorNode);
+  }),
+  '重绘 · 空间渲染，标记过的照片': redraw({}, undefined, runMarked({})),
+  '重绘 · 空间渲染，标记已删除': redraw({}, () => deleteNodes(new Set(['marks'])), runMarked({})),
   '重绘 · 平面表现，参考图已删除': redraw(
     { pictures: ['平面图'], style: '参考图', params: { designMode: 'plan' } },
     () => deleteNodes(new Set(['参考图'])),

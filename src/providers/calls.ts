@@ -45,8 +45,9 @@ function streamedBody(text: string): unknown {
 
 /** What a service says of its failure, wherever in the body it says it. */
 export function errorDetail({ status, text }: Pick<ServiceReply, 'status' | 'text'>): string {
-  const said = saidIn(bodyOf(text));
-  if (said || !isWebPage(text)) return said || text;
+  const body = bodyOf(text);
+  const said = saidIn(body);
+  if (said || !isWebPage(text)) return contentCodeIn(body) + (said || text);
   return status >= 500 ? '服务暂时不可用，请稍后再试' : '对方返回的是网页，不是接口数据，请检查接口地址';
 }
 
@@ -55,6 +56,12 @@ export function isRefusal(body: unknown): boolean {
   if (!isRecord(body)) return false;
   const isEmpty = !body.data && !body.choices;
   return !!body.error || (isEmpty && refusalOf(200, saidIn(body)) !== 'service');
+}
+
+/** Some services name only in a code that they refuse what a picture shows, and why. */
+function contentCodeIn(body: unknown): string {
+  const { code } = asRecord(asRecord([body].flat()[0]).error);
+  return typeof code === 'string' && /sensitive|copyright|privacy|moderation/i.test(code) ? `${code} · ` : '';
 }
 
 function saidIn(body: unknown): string {

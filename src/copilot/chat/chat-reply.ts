@@ -3,7 +3,7 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { addCost } from '../../orders/log/generation-log';
 import { type ChatPart, chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
-import { placeNumber } from '../../shell/texts';
+import { joined, placeNumber } from '../../shell/texts';
 import { type CopilotAttachment, contextPictures } from '../context/image-context';
 import type { ConversationMessage } from '../conversation/stored-conversations';
 import { fallbackReply } from './fallback-reply';
@@ -76,14 +76,12 @@ async function readPreviews(pictures: readonly CopilotAttachment[], tell: (done:
 function contextText(pictures: readonly CopilotAttachment[], previews: readonly string[]): string {
   if (!pictures.length) return '当前没有锁定图片。';
   const lines = pictures.map(({ label, room, resultIndex }, index) =>
-    [
+    joined(
       `${placeNumber(index)}. ${label}`,
       room,
       `结果版本 ${resultIndex + 1}`,
       !previews[index] && '图片读取失败，未随消息提供',
-    ]
-      .filter(Boolean)
-      .join(' · '),
+    ),
   );
   return `当前已锁定图片（编号与后续图片顺序一致）：\n${lines.join('\n')}`;
 }

@@ -1,6 +1,5 @@
-import { asText, recordsIn } from '../../contract/plain';
+import { asText, parseJSON, recordsIn } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
-import { readStoredJSON } from '../../providers/stored-json';
 
 const KEY = 'vd_copilot_conversations_v1';
 const MOST = 30;
@@ -44,7 +43,7 @@ export function storeConversation(conversation: CopilotConversation): void {
 }
 
 function stored(): Record<string, unknown>[] {
-  return recordsIn(readStoredJSON(KEY));
+  return recordsIn(parseJSON(localStorage.getItem(KEY)));
 }
 
 function readConversation(record: Record<string, unknown>): CopilotConversation {

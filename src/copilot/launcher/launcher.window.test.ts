@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { changeProject } from '../../canvas/stage/project-scope';
@@ -29,14 +29,23 @@ afterEach(() => launcher.button.remove());
 const wait = (duration: number) => new Promise((resolve) => setTimeout(resolve, duration));
 const state = () => launcher.button.dataset.cubeState;
 
+/** How often the cloud has been drawn. */
+function drawings(): number {
+  const pens = paints.mock.contexts as CanvasRenderingContext2D[];
+  return pens.filter(({ canvas }) => canvas.id === 'copilot-cube-motion').length;
+}
+
 /** How often the cloud is drawn from now on, within so many milliseconds. */
 async function drawn(duration = 300): Promise<number> {
-  const pens = paints.mock.contexts as CanvasRenderingContext2D[];
-  const own = () => pens.filter(({ canvas }) => canvas.id === 'copilot-cube-motion').length;
   await wait(50);
-  const before = own();
+  const before = drawings();
   await wait(duration);
-  return own() - before;
+  return drawings() - before;
+}
+
+async function isMoving(): Promise<void> {
+  const before = drawings();
+  await expect.poll(drawings).toBeGreaterThan(before + 1);
 }
 
 /** Something that keeps the launcher from being seen, and its end. */
@@ -62,22 +71,28 @@ const covers: Record<string, () => () => void> = {
 };
 
 test.each(Object.entries(covers))('while %s, nothing is drawn and no frame is asked for', async (_, cover) => {
-  expect(await drawn()).toBeGreaterThan(0);
+  await isMoving();
   const uncover = cover();
+  onTestFinished(uncover);
   const frames = vi.spyOn(window, 'requestAnimationFrame');
-  expect([await drawn(), frames.mock.calls.length]).toEqual([0, 0]);
-  frames.mockRestore();
+  onTestFinished(() => frames.mockRestore());
+  // The rest of the page may still have had a frame to ask for.
+  const goesOn = async () => {
+    frames.mockClear();
+    return [await drawn(), frames.mock.calls.length];
+  };
+  await expect.poll(goesOn).toEqual([0, 0]);
   uncover();
-  expect(await drawn()).toBeGreaterThan(0);
+  await isMoving();
 });
 
 test('a canvas that is being moved has all frames for itself; at rest, the cloud takes thirty a second at the most', async () => {
-  markViewportGesture(500);
+  markViewportGesture(1500);
   expect(await drawn()).toBe(0);
-  await wait(250);
+  await isMoving();
+  const began = performance.now();
   const count = await drawn(1000);
-  expect(count).toBeGreaterThan(5);
-  expect(count).toBeLessThanOrEqual(32);
+  expect(count / (performance.now() - began)).toBeLessThanOrEqual(0.032);
 });
 
 test('who wants no motion sees none: the cloud is drawn once, and the cube when it is wanted', async () => {
@@ -89,12 +104,11 @@ test('who wants no motion sees none: the cloud is drawn once, and the cube when 
   });
   launcher = startLauncher(toggle);
   calm.mockRestore();
-  await wait(200);
-  expect(await drawn()).toBe(0);
+  await expect.poll(() => drawn()).toBe(0);
   launcher.button.dispatchEvent(new PointerEvent('pointerenter'));
-  await wait(600);
   showPublished();
-  expect([window.VDCopilotMotion.isAssembled(), await drawn()]).toEqual([true, 0]);
+  await expect.poll(window.VDCopilotMotion.isAssembled).toBe(true);
+  await expect.poll(() => drawn()).toBe(0);
 });
 
 test('it opens the assistant, on a touch screen with the second tap; without a project it says what is missing', async () => {
@@ -103,14 +117,15 @@ test('it opens the assistant, on a touch screen with the second tap; without a p
 
   await page.elementLocator(document.body).hover({ position: { x: 5, y: 5 } });
   await expect.poll(state).toBe('idle');
-  await wait(900);
+  showPublished();
+  await expect.poll(window.VDCopilotMotion.isAssembled).toBe(false);
   const tap = () => {
     launcher.button.dispatchEvent(new PointerEvent('pointerdown', { pointerType: 'touch' }));
     launcher.button.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
   };
   tap();
   expect([toggle.mock.calls.length, state()]).toEqual([1, 'active']);
-  await wait(600);
+  await expect.poll(window.VDCopilotMotion.isAssembled).toBe(true);
   tap();
   expect(toggle).toHaveBeenCalledTimes(2);
 

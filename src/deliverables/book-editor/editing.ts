@@ -1,13 +1,13 @@
 import { changeFields } from '../../canvas/editing/history/fields';
 import { followMutations } from '../../canvas/stage/after-mutation';
-import { nodeById } from '../../canvas/stage/node-list';
+import { nodeNow } from '../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { clamp } from '../../contract/numbers';
 import { asRecord, isRecord } from '../../contract/plain';
 import type { VisionTarget } from '../../providers/vision';
 import { showPage } from '../books/card/layout-card';
-import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
+import type { LayoutNode } from '../books/card/layout-node';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../books/config/layout-config';
 import { type Book, takeBook } from '../books/plan/book';
 import { type PageWords, setLayoutPageCopy, withItems } from '../books/plan/page-copy';
@@ -50,10 +50,7 @@ interface Draft {
 /** `draw` is called whenever there is something else to see, `changed` after each change of the book. */
 export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; changed(): void }) {
   const { vdId: nodeId } = node;
-  const live = () => {
-    const now = nodeById(nodeId);
-    return isLayoutNode(now) ? now : node;
-  };
+  const live = () => nodeNow(node);
   let layout = node.vdLayout;
   let awaited: Draft['awaited'] = [];
   let page = node.vdLayoutDesiredPage;

@@ -42,10 +42,7 @@ export function openLayoutEditor(node: CanvasNode | null | undefined): void {
         <button class="button" type="button" @click=${() => guarded(() => exportPDF(node, editing))}>导出整套 PDF</button>
         <button class="button primary" type="button" @click=${save}>保存</button>
       `,
-      mayLeave() {
-        leave();
-        return false;
-      },
+      leave,
       closed() {
         isOpen = false;
         state.end();

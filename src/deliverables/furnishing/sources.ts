@@ -3,7 +3,7 @@ import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 
 /** How many renderings are looked at together. */
-const MOST_SOURCES = 8;
+export const MOST_SOURCES = 8;
 
 /** The renderings that a list is made from, in the order in which they were connected. */
 export function softInputSources(node: CanvasNode): CanvasNode[] {

@@ -3,6 +3,7 @@ import type { ShownPicture } from '../../canvas/stage/media/outputs';
 import { randomBase36 } from '../../contract/ids';
 import { clamp } from '../../contract/numbers';
 import { asText, isRecord, recordsIn } from '../../contract/plain';
+import { joined } from '../../shell/texts';
 import { type SoftBox, softItemBox } from '../furnishing/items';
 
 export const SOFT_PLANT_TITLE = '软装植入';
@@ -196,7 +197,7 @@ export function describedBy(label = ''): Pick<SoftPlantItem, 'category' | 'name'
 
 /** A product in a line: what it is, which, and how many. */
 export function softPlantItemBrief({ category, name, qty }: Partial<SoftPlantItem>): string {
-  return [category, name, qty && qty > 1 && `数量 ${qty}`].filter(Boolean).join(' · ');
+  return joined(category, name, !!qty && qty > 1 && `数量 ${qty}`);
 }
 
 export function softPlantSpaceLabel({ spaceType }: Pick<SoftPlantConfig, 'spaceType'>): string {

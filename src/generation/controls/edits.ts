@@ -3,12 +3,19 @@ import { afterMutation } from '../../canvas/stage/after-mutation';
 import { nodeById } from '../../canvas/stage/node-list';
 import { clonePlain } from '../../contract/plain';
 import { type GeneratorNode, generatorTitle, isGeneratorNode } from '../generator/generator-node';
+import { fittedToModel } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode, type ParamNode, paramTitle } from '../recipes/param-node';
 
-/** Sets parameters of a generator, or of a node that several generators share, as the user has chosen them. */
-export function changeParams(node: GeneratorNode | ParamNode, params: Partial<GeneratorParams>): void {
+/**
+ * Sets parameters of a generator, or of a node that several generators share, as the user has chosen them. Another model
+ * begins with a size and an aspect that it makes.
+ */
+export function changeParams(node: GeneratorNode | ParamNode, changed: Partial<GeneratorParams>): void {
   const { vdId: id } = node;
+  const { engineId, size, aspect } = node.vdParams;
+  const isOtherModel = 'engineId' in changed || 'model' in changed;
+  const params = isOtherModel ? fittedToModel({ engineId, size, aspect, ...changed }) : changed;
   const live = () => holderOfParams(id);
   typeInto<Partial<GeneratorParams>>(
     {
@@ -33,7 +40,7 @@ export function settleParams({ vdParams }: GeneratorNode | ParamNode, shown: Par
     ([name, value]) => JSON.stringify(value) === JSON.stringify(present[name]),
   );
   if (isSettled) return;
-  Object.assign(vdParams, shown);
+  Object.assign(vdParams, shown.model ? fittedToModel({ ...vdParams, ...shown }) : shown);
   queueMicrotask(afterMutation);
 }
 

@@ -1,23 +1,20 @@
 import { html, type TemplateResult } from 'lit-html';
 import { labelledChoice, lockedBy, type Option } from '../../canvas/editing/controls/choice';
+import { graphInputNodesForPort } from '../../canvas/graph/connected';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import { getAspects } from '../../providers/registry/capabilities';
 import { engineOf } from '../../providers/registry/engines';
 import { type SizeOption, sizeOptions } from '../../providers/registry/size-options';
-import type { GeneratorNode } from '../generator/generator-node';
+import { expandGeneratorStructureInputs } from '../cameras';
+import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { ParamNode } from '../recipes/param-node';
 import { USUAL_ENGINE } from '../recipes/recipe';
 import { changeParams } from './edits';
+import { AS_SOURCE, followingLabel } from './followed-sizes';
 import { modelPicker } from './model-picker';
-import {
-  clampCapabilities,
-  engineChange,
-  imageEngines,
-  panelModels,
-  shortLabel,
-  syncNodeModelToGlobal,
-} from './models';
+import { engineChange, imageEngines, panelModels, shortLabel, syncNodeModelToGlobal } from './models';
 import { sharedParams } from './shared-params';
 
 interface Working {
@@ -38,7 +35,6 @@ interface EngineChoices {
   current: string;
 }
 
-const AS_SOURCE = '跟随原图';
 const NAMES = { engine: '模型商', size: '清晰度' };
 
 /** Who makes the pictures of a node, with which model, how large and how wide. */
@@ -48,19 +44,15 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
   const { models, current } = panelModels(engineId, node.vdParams.model);
   const { given, lock } = sharedParams(node);
   const { model = current } = given;
-  const sizes = sizeOptions(engineId, model, { withRef, autoLabel: AS_SOURCE });
-  const change = (params: Partial<GeneratorParams>) => {
-    const wanted = { engineId, size, aspect, ...params };
-    // Another model begins with a size and an aspect that it makes.
-    changeParams(node, { ...params, ...clampCapabilities(wanted, withRef) });
-  };
+  const autoLabel = followingLabel({ engineId, model, sources: roomsOf(node) });
+  const sizes = sizeOptions(engineId, model, { withRef, autoLabel });
   const chooseSize = (chosen: string) => {
     const { switchModel, switchAlias } = sizes.find(({ value }) => value === chosen) ?? {};
     if (!switchModel) {
       changeParams(node, { size: chosen });
       return;
     }
-    change({ model: switchModel, size: chosen });
+    changeParams(node, { model: switchModel, size: chosen });
     if (tellsSwitch) say(`已切换到 ${switchAlias || switchModel} 出 4K`);
   };
   return {
@@ -71,7 +63,7 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
       options: withStored(imageEngines(), engineId, '不能生成图片'),
       value: engineId,
       shown: shortLabel(engineId),
-      choose: (chosen) => change(engineChange(chosen)),
+      choose: (chosen) => changeParams(node, engineChange(chosen)),
     }),
     model: modelPicker({
       engineId,
@@ -80,7 +72,7 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
       isOff: lock('model'),
       onSelect(chosen) {
         syncNodeModelToGlobal({ engineId, model: chosen });
-        change({ model: chosen });
+        changeParams(node, { model: chosen });
       },
     }),
     size: labelledChoice({
@@ -101,6 +93,12 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
       choose: (chosen) => changeParams(node, { aspect: chosen }),
     }),
   };
+}
+
+/** The pictures that a generator works from. */
+function roomsOf(node: GeneratorNode | ParamNode): CanvasNode[] {
+  if (!isGeneratorNode(node)) return [];
+  return expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure')).nodes;
 }
 
 /** What the panel shows as the model holds from then on. */

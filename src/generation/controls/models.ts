@@ -2,12 +2,10 @@ import type { Option } from '../../canvas/editing/controls/choice';
 import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
-import { getAspects } from '../../providers/registry/capabilities';
 import { modelsForEngine } from '../../providers/registry/catalogue';
 import { engineOf, PROVIDERS } from '../../providers/registry/engines';
 import { dedupeModels, filterImageModels } from '../../providers/registry/model-lists';
 import { realIdOf } from '../../providers/registry/model-names';
-import { sizeOptions } from '../../providers/registry/size-options';
 import { isGeneratorNode } from '../generator/generator-node';
 import { currentRecipe } from '../recipes/current-recipe';
 import { enginesWithKeys } from '../recipes/engines-with-keys';
@@ -58,8 +56,7 @@ export function takeUpFirstEngine(engine: string): void {
   if (recipe && isUnchosen(recipe)) Object.assign(recipe, { engineId: engine, model: undefined });
   for (const node of canvasNodes()) {
     if ((!isGeneratorNode(node) && !isParamNode(node)) || !isUnchosen(node.vdParams)) continue;
-    const { size, aspect } = node.vdParams;
-    settleParams(node, clampCapabilities({ size, aspect, ...engineChange(engine) }, true));
+    settleParams(node, engineChange(engine));
   }
   invalidatePersistentPanels();
 }
@@ -69,15 +66,4 @@ export function syncNodeModelToGlobal({ engineId, model }: Params): void {
   if (!engineId) return;
   saveConfig(engineId, { ...loadConfigs()[engineId], model });
   invalidatePersistentPanels();
-}
-
-/** A size and an aspect that the model makes, in place of those that it does not. */
-export function clampCapabilities(params: Params, withRef: boolean): Params {
-  const { engineId = USUAL_ENGINE, model, size = '', aspect = '' } = params;
-  const sizes = sizeOptions(engineId, model, { withRef }).map(({ value }) => value);
-  return { ...params, size: nearest(sizes, size), aspect: nearest(getAspects(engineId, model), aspect) };
-}
-
-function nearest(offered: readonly string[], wanted: string): string {
-  return [wanted, 'auto'].find((value) => offered.includes(value)) ?? offered[0] ?? 'auto';
 }

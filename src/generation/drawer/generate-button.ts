@@ -11,29 +11,31 @@ import { runGenerate } from './runs/run-generate';
 /** Between the first press and the one that counts, in milliseconds. */
 const TO_CONFIRM = 4000;
 
-/** Until then, the next press starts the run: each costs money. */
-let armedUntil = 0;
+/** What the next press starts, and until when: each picture costs money. */
+let armed = { until: 0, order: '' };
 
 /** Has pictures made of the selected images, or says how that goes. `redraw` draws the panel anew. */
 export function generateButton(images: readonly ImageNode[], recipe: Recipe, redraw: () => void): TemplateResult {
   const status = images.map((image) => workOn(image)?.words).find((each) => each !== undefined);
   const total = images.length * recipe.batch;
-  const isArmed = Date.now() < armedUntil;
+  // Another selection is another order, which nobody has confirmed.
+  const order = JSON.stringify([images.map(({ vdId }) => vdId), recipe.batch]);
+  const isArmed = Date.now() < armed.until && armed.order === order;
   const press = ({ detail }: MouseEvent) => {
     // The second half of a double click: nobody has read yet what there is to confirm.
     if (detail === 2) return;
     if (!hasKey(recipe.engineId)) {
-      askForKey(recipe.engineId, (engineId) => {
+      void askForKey(recipe.engineId, (engineId) => {
         Object.assign(recipe, { engineId, model: undefined });
         redraw();
       });
       return;
     }
-    if (Date.now() < armedUntil) {
-      armedUntil = 0;
+    if (Date.now() < armed.until && armed.order === order) {
+      armed.until = 0;
       void guarded(() => runGenerate(images, recipe));
     } else {
-      armedUntil = Date.now() + TO_CONFIRM;
+      armed = { until: Date.now() + TO_CONFIRM, order };
       say('已就绪：请在 4 秒内再点一次「生成」按钮确认');
       setTimeout(redraw, TO_CONFIRM);
     }

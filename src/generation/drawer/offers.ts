@@ -5,6 +5,7 @@ import { engineOf } from '../../providers/registry/engines';
 import { dedupeModels, drawsWith, filterImageModels } from '../../providers/registry/model-lists';
 import { realIdOf } from '../../providers/registry/model-names';
 import { type SizeOption, sizeOptions } from '../../providers/registry/size-options';
+import { fittedToModel } from '../recipes/fitting';
 import type { Recipe } from '../recipes/recipe';
 
 /** What there is to choose from for a recipe. */
@@ -19,7 +20,7 @@ export interface Offers {
 
 /**
  * Answers what the recipe's engine offers, and keeps the recipe within that: its model is always the one of the engine's
- * settings, and a size or an aspect that the model does not make gives way to its first one.
+ * settings, and a size or an aspect that the model does not make gives way to one that it does.
  */
 export function settleRecipe(recipe: Recipe): Offers {
   const { engineId } = recipe;
@@ -34,8 +35,6 @@ export function settleRecipe(recipe: Recipe): Offers {
   const model = configured || recipe.model || models[0];
   const sizes = sizeOptions(engineId, model, { withRef: true });
   const aspects = getAspects(engineId, model);
-  recipe.model = model;
-  if (!sizes.some(({ value }) => value === recipe.size)) recipe.size = sizes[0]?.value ?? 'auto';
-  if (!aspects.some((aspect) => aspect === recipe.aspect)) recipe.aspect = aspects[0] ?? 'auto';
+  Object.assign(recipe, fittedToModel({ ...recipe, model }));
   return { models, sizes, aspects, hasKey: !!apiKey };
 }

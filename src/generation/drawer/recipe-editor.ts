@@ -7,6 +7,7 @@ import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { isRegisteredModel } from '../../providers/registry/capabilities';
 import { aliasOf } from '../../providers/registry/model-names';
 import { logBoot } from '../../shell/boot-log';
+import { followingLabel } from '../controls/followed-sizes';
 import { modelPicker } from '../controls/model-picker';
 import { imageEngines } from '../controls/models';
 import { BLOCK_DEFS, WEATHERS } from '../recipes/blocks';
@@ -15,6 +16,7 @@ import { STYLE_PRESETS } from '../recipes/style-presets';
 import type { Offers } from './offers';
 import { styleNameOf } from './rooms/room-facts';
 import { roomReferenceNode } from './rooms/room-references';
+import { SENT_EDGE } from './runs/recipe-request';
 import { alignWith, chooseStyle } from './styles';
 
 interface Editing {
@@ -141,11 +143,12 @@ function chooseWeather(recipe: Recipe, weather: string): void {
   }
 }
 
-function output({ recipe, offers, change }: Editing): TemplateResult {
+function output({ recipe, images, offers, change }: Editing): TemplateResult {
   const { engineId } = recipe;
+  const following = followingLabel({ engineId, model: recipe.model, sources: images, sent: SENT_EDGE });
   const sizes = offers.sizes.map(({ value, label, switchModel, switchAlias }) => ({
     id: switchModel ?? value,
-    name: label,
+    name: value === 'auto' ? following : label,
     tip: switchModel && `当前模型最高 2K，点击切到 ${switchAlias ?? switchModel}`,
   }));
   return html`
@@ -175,11 +178,6 @@ function output({ recipe, offers, change }: Editing): TemplateResult {
             say(`已切到 4K 通道：${aliasOf(id)}`);
           }),
       })}
-      ${
-        sizes.some(({ id }) => id === recipe.size)
-          ? nothing
-          : html`<p class="warning">当前模型不出 ${recipe.size}：换模型，或改选其他尺寸</p>`
-      }
     </section>
   `;
 }

@@ -95,7 +95,8 @@ test('the recipe keeps to what its engine makes, and follows the engine’s sett
   expect(await choose(image('b'))).toContain('该引擎未配置 Key');
   expect(editedRecipe().model).toBe('gpt-image-2');
   saveConfig('dazevi', { model: 'doubao-seedream-5-0-260128' });
-  expect(await choose(image('c'))).toContain('当前模型不出 4K');
+  await choose(image('c'));
+  expect(editedRecipe().size).toBe('auto');
 });
 
 test('a style that clashes with the room’s reference is brought in line with it', async () => {
@@ -121,12 +122,16 @@ test('a style that clashes with the room’s reference is brought in line with i
 });
 
 test('only a second press within four seconds costs money, and only once', async () => {
+  await choose(image('x'));
+  button().click();
+  // What has been confirmed was for one image.
   await choose(image('a'), image('b'), image('c'));
+  expect(button().textContent.trim()).toBe('生成渲染 ×6');
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] });
   button().click();
-  expect([button().textContent.trim(), toasts()]).toEqual([
+  expect([button().textContent.trim(), toasts().at(-1)]).toEqual([
     '再点一次确认生成 6 张',
-    ['已就绪：请在 4 秒内再点一次「生成」按钮确认'],
+    '已就绪：请在 4 秒内再点一次「生成」按钮确认',
   ]);
   vi.advanceTimersByTime(4000);
   expect(button().textContent.trim()).toBe('生成渲染 ×6');

@@ -4,7 +4,8 @@ import { asRecord, clonePlain } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
 import { generatorInputs } from '../inputs';
 import { type RecipeBlocks, WEATHER_CASCADE, WEATHERS } from '../recipes/blocks';
-import { findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
+import { DESIGN_MODE_SPACE, findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
+import { fittedToModel } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode, type ParamNode } from '../recipes/param-node';
 import type { GeneratorNode } from './generator-node';
@@ -31,18 +32,23 @@ export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorPar
   }
   const light = effectiveGeneratorLight(generator);
   if (!light) return params;
+  const isOfPhotograph = !generator.vdTextOnly && normalizeDesignMode(params.designMode) === DESIGN_MODE_SPACE;
   return {
     ...params,
-    blocks: { ...params.blocks, ...sceneIn(light), light: light.name || '自然日光' },
+    blocks: { ...params.blocks, ...sceneIn(light, isOfPhotograph), light: light.name || '自然日光' },
     weather: light.weather || params.weather || '晴天',
   };
 }
 
-/** What a light says of the scene. A picture of the view speaks for itself: empty words say nothing beside it. */
-function sceneIn(light: LightConfig): Partial<RecipeBlocks> {
+/**
+ * What a light says of the scene. A picture of the view speaks for itself, as does a photograph whose view is to stay: empty
+ * words say nothing beside it.
+ */
+function sceneIn(light: LightConfig, isOfPhotograph: boolean): Partial<RecipeBlocks> {
   const { exterior, exteriorAffectLight, exteriorName, exteriorPrompt } = light;
   if (exterior?.src) return { view: '', ...(exteriorAffectLight === false ? timeIn(light) : { time: '' }) };
-  return { ...timeIn(light), ...(exteriorPrompt && exteriorName && { view: exteriorName }) };
+  const named = exteriorPrompt ? exteriorName : '';
+  return { ...timeIn(light), ...(exteriorName && (named || isOfPhotograph) && { view: named }) };
 }
 
 function timeIn({ time, weather = '' }: LightConfig): Partial<RecipeBlocks> {
@@ -60,21 +66,33 @@ export function paramsFromNodes(generator: CanvasNode): Partial<GeneratorParams>
   const given = connectedParamNode(generator)?.vdParams;
   if (!given) return {};
   const { styleId, styleName, model, engineId } = given;
+  const own: Partial<GeneratorParams> = asRecord(generator.vdParams);
   // An engine knows the models of another one under other names, or not at all.
-  const isSameEngine = !engineId || engineId === asRecord(generator.vdParams).engineId;
+  const isSameEngine = !engineId || engineId === own.engineId;
+  const by = { engineId: own.engineId, model: (isSameEngine && model) || own.model };
   // It always sets the mode, also by saying nothing of it.
   const designMode = normalizeDesignMode(given.designMode);
   const { blocks } = findStylePreset(styleId, designMode);
+  const taken: Partial<GeneratorParams> = Object.fromEntries(
+    TAKEN.flatMap((name) => (given[name] ? [[name, given[name]]] : [])),
+  );
+  const { engineId: _own, model: _working, ...fitted } = fittedToModel({ ...taken, ...by });
   return {
-    ...Object.fromEntries(TAKEN.flatMap((name) => (given[name] ? [[name, given[name]]] : []))),
+    ...fitted,
     designMode,
     ...(model && isSameEngine && { model }),
     ...(styleId && { styleId, ...(styleName && { styleName }), ...(blocks && { blocks: clonePlain(blocks) }) }),
   };
 }
 
-/** The light that is connected to a generator. */
+/** The light that is connected to a generator. What is made from words alone has no use for a picture of the view. */
 export function effectiveGeneratorLight(generator: GeneratorNode): LightConfig | undefined {
+  const light = connectedLight(generator);
+  return light && generator.vdTextOnly ? { ...light, exterior: null } : light;
+}
+
+/** As its node sets it. */
+export function connectedLight(generator: CanvasNode): LightConfig | undefined {
   const source = graphInputNodeForPort(generator, 'light');
   return source && generatorInputs().light?.(source);
 }

@@ -51,6 +51,13 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
   [{ designMode: 'plan' }, {}, undefined, { ...OWN, designMode: 'space' }],
   [{}, { strength: 0, model: '' }, undefined, OWN],
   [{}, { engineId: 'dazevi', model: 'theirs' }, undefined, { engineId: 'dazevi', model: 'theirs' }],
+  // What is ordered is what the generator's own model makes.
+  [
+    { engineId: 'volc', size: '1K' },
+    { engineId: 'dazevi', model: 'nano-banana-pro', size: '4K', aspect: '2:1' },
+    undefined,
+    { engineId: 'volc', size: 'auto', aspect: 'auto' },
+  ],
   // Another engine does not know the model.
   [{}, { engineId: 'volc', model: 'theirs' }, undefined, OWN],
   [{ weather: '雨天' }, { styleId: 'wabi' }, undefined, { weather: '雨天', blocks: { time: '阴天 · 漫射' } }],
@@ -68,6 +75,9 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
     { name: '柔光漫射', weather: '雨天' },
     { weather: '雨天', blocks: { time: '阴天 · 漫射', light: '柔光漫射', view: '无外景' } },
   ],
+  // Of a photograph, the view out of its windows stays.
+  [{}, undefined, { exteriorName: '保留原图' }, { blocks: { view: '' } }],
+  [{ designMode: 'concept' }, undefined, { exteriorName: '保留原图' }, { blocks: { view: '山景' } }],
   [{ weather: '雪天' }, undefined, { weather: '雨天' }, { weather: '雨天', blocks: { time: '阴天 · 漫射' } }],
   [{}, undefined, { weather: '沙尘' }, { weather: '沙尘', blocks: { time: '早', light: '自然日光' } }],
 ])('a generator with %o, parameters %o and light %o works by %o', (own, given, lit, expected) => {

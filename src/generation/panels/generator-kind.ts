@@ -6,7 +6,7 @@ import { GENERATOR_TAKES } from '../controls/feeding';
 import { showStatus } from '../generator/changes';
 import { buildGeneratorGroup, describeGenerator, type GeneratorNode } from '../generator/generator-node';
 import { generatorSummary, textToImageSummary } from '../generator/summary';
-import { type DesignMode, designModeOfNode } from '../recipes/design-modes';
+import { DESIGN_MODE_CONCEPT, DESIGN_MODE_SPACE, type DesignMode, designModeOfNode } from '../recipes/design-modes';
 import { runGeneratorNode } from '../runs/run-generator';
 import { pictureCount } from '../runs/run-size';
 import { generatorPanel } from './generator-panel';
@@ -27,8 +27,12 @@ export const generatorKind: NodeKind<GeneratorNode> = {
   panel: generatorPanel,
   graph: {
     ...KIND_TRAITS.generator.graph,
-    // Nobody would see that a picture has no say in what is made from words.
-    inputTypes: ({ vdTextOnly }) => (vdTextOnly ? [PORT.PROMPT, PORT.PARAMS, PORT.MATERIAL, PORT.LIGHT] : undefined),
+    // Nobody would see that what is connected has no say in what is made.
+    inputTypes({ vdTextOnly, vdParams: { designMode } }) {
+      const hasRoom = designMode === DESIGN_MODE_SPACE || designMode === DESIGN_MODE_CONCEPT;
+      const ofRoom = vdTextOnly || hasRoom ? [PORT.MATERIAL, PORT.LIGHT] : [];
+      return [vdTextOnly ? PORT.PROMPT : PORT.MEDIA, PORT.PARAMS, ...ofRoom];
+    },
   },
   words: {
     describe(node) {

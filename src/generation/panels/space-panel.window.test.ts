@@ -20,6 +20,7 @@ import { registerGeneratorInputs } from '../inputs';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { startGeneration } from '../start-generation';
 import { button, connectPictures, list, openPanelProject } from '../test-panels';
+import { openGeneratorAdvanced } from './advanced';
 
 await page.viewport(1000, 800);
 const answers = openTestNodes();
@@ -80,6 +81,19 @@ test('a size that the model does not make brings another model along', async () 
   expect(toasts().at(-1)).toMatch(/^已切换到 .+ 出 4K$/);
   await nextFrame();
   expect(list('清晰度').element()).toHaveProperty('value', '4K');
+});
+
+test('another model makes no size that it does not offer, wherever it is chosen', async () => {
+  const orderLarge = () => changeParams(generator, { engineId: 'dazevi', model: 'nano-banana-pro', size: '4K' });
+  orderLarge();
+  openGeneratorAdvanced(generator);
+  await list('生成引擎').selectOptions('volc');
+  expect(generator.vdParams).toMatchObject({ engineId: 'volc', size: 'auto' });
+  await button('完成').click();
+  orderLarge();
+  await nextFrame();
+  await list('模型').selectOptions('doubao-seedream-5-0-260128');
+  expect(generator.vdParams.size).toBe('auto');
 });
 
 test('the wheel scrolls an open list, and zooms the canvas anywhere else on the panel', async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { openTestWindow } from '../../providers/test-window';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { recipeDefaults } from '../recipes/recipe';
 import { conceptPromptText } from './concept-prompt';
@@ -6,6 +7,8 @@ import { planPromptText } from './plan-prompt';
 import { recipePrompt } from './recipe-prompt';
 import { BESIDE_MARKS, MARK_DIVISION, MATERIAL_BOUNDARY, STRUCTURE_LOCK } from './rules';
 import { cameraPrompt, type RunFacts, runRecipe } from './run-prompt';
+
+openTestWindow();
 
 const params = (own: Partial<GeneratorParams> = {}): GeneratorParams => ({ ...recipeDefaults(), ...own });
 
@@ -49,7 +52,7 @@ test('each camera is asked for with the rules that hold for its pictures', () =>
   expect(first).not.toContain(MATERIAL_BOUNDARY);
   expect(marked).toBe(`${MARK_DIVISION}\n换掉茶几`);
 
-  const connected = { materials: { text: () => '地面：胡桃木' }, lightText: '傍晚' };
+  const connected = { materials: { text: () => '地面：胡桃木' }, light: { text: () => '傍晚' } };
   const [, all = ''] = prompts({ cameras, ...connected, params: params({ constraint: '保留窗帘' }) });
   const change = '以下修改优先于以上限制：换掉茶几';
   expect(all.split('\n').slice(1)).toEqual(['【补充要求】保留窗帘', BESIDE_MARKS, '地面：胡桃木', '傍晚', change]);
@@ -72,10 +75,10 @@ test('one more picture of a group is asked for by the others, and not by the pre
 });
 
 test('a light holds over what a reference, a concept or the others of a group say of it', () => {
-  const lightText = '夜景灯光';
-  const [referred = ''] = prompts({ lightText, hasStyleReference: true });
+  const light = { text: () => '夜景灯光' };
+  const [referred = ''] = prompts({ light, hasStyleReference: true });
   expect(referred).toContain('【光影：以此为准，高于参考图的灯光】夜景灯光');
-  expect(prompts({ lightText, mode: 'concept' })[0]).not.toContain('自然光与室内灯光混合照明');
+  expect(prompts({ light, mode: 'concept' })[0]).not.toContain('自然光与室内灯光混合照明');
   const context = { lightConfig: { name: '夜景灯光', weather: '夜晚' }, isLitAnew: true };
   const [grouped = ''] = prompts({ siblings: { context, count: 1 } });
   expect(grouped).toContain('天气氛围：夜晚');

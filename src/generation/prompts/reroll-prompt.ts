@@ -31,14 +31,20 @@ export function referenceRules(taking: ReferenceMode, appearance: ReferenceAppea
 /** The design prompt of a result of which no prompt is stored, in the mode that it was made in. */
 export function designPromptFor(
   params: GeneratorParams,
-  materials: string,
-  { styleReferenceFirst = false, projectLook = '' } = {},
+  /** Of its materials and its light. */
+  inputs: string,
+  { styleReferenceFirst = false, projectLook = '', hasExterior = false, isLit = false } = {},
 ): string {
   const mode = normalizeDesignMode(params.designMode);
-  const options = { referenceTakesOver: styleReferenceFirst, projectLook };
-  if (mode === DESIGN_MODE_PLAN) return planPromptText(params, planStyleFor(params), options);
+  const referenceTakesOver = styleReferenceFirst;
+  if (mode === DESIGN_MODE_PLAN) {
+    return planPromptText(params, planStyleFor(params), { referenceTakesOver, projectLook });
+  }
   const preset = findStylePreset(params.styleId, mode);
-  if (mode === DESIGN_MODE_CONCEPT) return conceptPromptText(params, preset, options);
+  if (mode === DESIGN_MODE_CONCEPT) {
+    const design = conceptPromptText(params, preset, { referenceTakesOver, isLit });
+    return [design, inputs].filter(Boolean).join('\n');
+  }
   const recipe = curRecipeFrom({
     ...params,
     styleName: styleReferenceFirst ? '参考图风格' : params.styleName || preset.name,
@@ -47,5 +53,5 @@ export function designPromptFor(
     structureLocked: styleReferenceFirst,
     styleReferenceFirst,
   });
-  return [renderPrompt(params.engineId, recipe), materials].filter(Boolean).join('\n');
+  return [renderPrompt(params.engineId, { ...recipe, hasExterior }), inputs].filter(Boolean).join('\n');
 }

@@ -3,16 +3,23 @@ import { structureLockLevel } from '../../providers/prompts/recipe';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import type { SentMaterials } from '../inputs';
-import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, findStylePreset } from '../recipes/design-modes';
+import {
+  DESIGN_MODE_CONCEPT,
+  DESIGN_MODE_PLAN,
+  DESIGN_MODE_SPACE,
+  type DesignMode,
+  findStylePreset,
+} from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { planStyleFor } from '../recipes/plan-presets';
 import { curRecipeFrom, type RunRecipe, USUAL_STRENGTH } from '../recipes/recipe';
+import type { SentLight } from '../sent-light';
 import { conceptPromptText } from './concept-prompt';
 import { type ConsistencyContext, rerollConsistencyPrompt } from './consistency-prompt';
 import { planPromptText } from './plan-prompt';
 import { refinedPrompt } from './refined-prompt';
 import { isDrawnAlike } from './refinement-changes';
-import { BESIDE_MARKS, cameraLine, MARK_DIVISION, UNSAID_CHANGE } from './rules';
+import { BESIDE_MARKS, cameraLine, MARK_DIVISION, MARKS_ON_DRAFT, UNSAID_CHANGE } from './rules';
 import { styleRules } from './style-rules';
 
 /** What one run knows before its first prompt. */
@@ -27,7 +34,7 @@ export interface RunFacts {
   appearance?: ReferenceAppearance | null;
   /** Of the light that is connected; empty without any. */
   lightWeather?: string;
-  lightText?: string;
+  light?: Pick<SentLight, 'text'>;
   /** Of the room that is connected. */
   materials?: Pick<SentMaterials, 'text'>;
   /** For one more picture of a group: how the others were made, and how many of them go along. */
@@ -81,9 +88,12 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
   const change = camera.markInstruction || (hasMarkPicture ? UNSAID_CHANGE : '');
   const taking = normalizeMode(params.referenceMode);
   const style = hasStyleReference ? styleRules(mode, taking, run.appearance) : [];
+  // A plan or a free view that is still to be drawn has no rest that could stay.
+  const isDraft = isDrawing(mode) && !isRefinedDrawing(run);
+  const light = run.light?.text({ tellsWeather: mode !== DESIGN_MODE_SPACE, isFree: isFreeView(run) });
   const asked = () => {
     if (!hasMarkPicture && (isStyle || isRefinedDrawing(run))) {
-      const changes = [ownWords(run), materials, run.lightText, change];
+      const changes = [ownWords(run), materials, run.light?.text({ tellsWeather: true }), change];
       return [refinedPrompt({ mode, params, hasStyleReference, isStyle, changes })];
     }
     if (siblings?.count) {
@@ -98,8 +108,8 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
       return [rerollConsistencyPrompt(context, siblings.count, materials)];
     }
     // The rest of the picture stays: the design of the whole room is not asked for.
-    if (hasMarkPicture) {
-      const connected = [materials, run.lightText].filter(Boolean);
+    if (hasMarkPicture && !isDraft) {
+      const connected = [materials, run.light?.text({ tellsWeather: true })].filter(Boolean);
       if (connected.length === 0) return [ownWords(run), change];
       return [ownWords(run), BESIDE_MARKS, ...connected, overLimits(change)];
     }
@@ -108,12 +118,12 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
       run.cameras.length > 1 && cameraLine(cameraOf(run, recipe), camera.sourceIndex + 1, hasStyleReference),
       designPrompt(run, recipe),
       materials && isMoodOnly ? `【明确材质：高于图1的原有材质】${materials}` : materials,
-      hasStyleReference && run.lightText ? `【光影：以此为准，高于参考图的灯光】${run.lightText}` : run.lightText,
+      hasStyleReference && light ? `【光影：以此为准，高于参考图的灯光】${light}` : light,
       change && overLimits(change),
     ];
   };
   // With marks, the second picture is no style reference, and what is marked may well go.
-  const rules = hasMarkPicture ? [MARK_DIVISION] : style;
+  const rules = hasMarkPicture ? [isDraft ? MARKS_ON_DRAFT : MARK_DIVISION] : style;
   return [...rules, ...asked()].filter(Boolean).join('\n');
 }
 
@@ -137,7 +147,8 @@ export function materialsFor(run: RunFacts, { hasMarkPicture = false }: CameraFa
   const { engineId, model } = params;
   const isMood = hasStyleReference && normalizeMode(params.referenceMode) === 'atmosphere';
   // What a free view is made from has no materials yet.
-  const keepsOthers = !siblings?.count && (hasMarkPicture || (isMood && mode !== DESIGN_MODE_CONCEPT));
+  const keepsOthers =
+    !siblings?.count && !isFreeView(run) && (hasMarkPicture || (isMood && mode !== DESIGN_MODE_CONCEPT));
   return run.materials?.text({ engineId, model, keepsOthers, isFree: mode === DESIGN_MODE_CONCEPT }) ?? '';
 }
 
@@ -148,8 +159,11 @@ export function isFreeView(run: RunFacts): boolean {
 
 /** A plan or a free view is refined in the way in which it was drawn. */
 function isRefinedDrawing({ mode, refines, params }: RunFacts): boolean {
-  const isDrawing = mode === DESIGN_MODE_PLAN || mode === DESIGN_MODE_CONCEPT;
-  return isDrawing && !!refines && isDrawnAlike(refines, params);
+  return isDrawing(mode) && !!refines && isDrawnAlike(refines, params);
+}
+
+function isDrawing(mode: DesignMode): boolean {
+  return mode === DESIGN_MODE_PLAN || mode === DESIGN_MODE_CONCEPT;
 }
 
 function cameraOf({ mode }: RunFacts, { strength, structureLocked }: RunRecipe): Parameters<typeof cameraLine>[0] {
@@ -158,12 +172,15 @@ function cameraOf({ mode }: RunFacts, { strength, structureLocked }: RunRecipe):
 }
 
 function designPrompt(run: RunFacts, recipe: RunRecipe): string {
-  const { params, mode, hasStyleReference: referenceTakesOver, projectLook, lightText } = run;
+  const { params, mode, hasStyleReference: referenceTakesOver, projectLook, light } = run;
   if (mode === DESIGN_MODE_PLAN) {
     return planPromptText(params, planStyleFor(params), { referenceTakesOver, projectLook });
   }
   if (mode === DESIGN_MODE_CONCEPT) {
-    return conceptPromptText(params, findStylePreset(params.styleId, mode), { referenceTakesOver, isLit: !!lightText });
+    return conceptPromptText(params, findStylePreset(params.styleId, mode), {
+      referenceTakesOver,
+      isLit: !!light?.text(),
+    });
   }
   return renderPrompt(params.engineId, recipe);
 }

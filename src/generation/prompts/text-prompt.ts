@@ -1,5 +1,5 @@
 import { composePromptSections } from '../../providers/prompts/sections';
-import { renderWeatherPrompt } from '../../providers/prompts/weather';
+import { isNotable, weatherPromptRule } from '../../providers/prompts/weather';
 import { DESIGN_MODE_SPACE, DESIGN_MODE_VISUAL, findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { visualPrompt } from './visual-prompt';
@@ -9,8 +9,12 @@ const BLOCKS = { time: '时段', view: '外景', people: '人物', light: '光�
 /** Times without sunlight, in fine weather too. */
 const SUNLESS = /夜晚|阴天/;
 
-/** What is asked for a picture that is made from words alone; `materials` is the text of the connected room's materials. */
-export function buildTextToImagePrompt(params: GeneratorParams, words: string, materials = ''): string {
+/** What is asked for a picture that is made from words alone, with those for the connected room's materials and its light. */
+export function buildTextToImagePrompt(
+  params: GeneratorParams,
+  words: string,
+  { materials = '', light = '' } = {},
+): string {
   if (normalizeDesignMode(params.designMode) === DESIGN_MODE_VISUAL) {
     return visualPrompt(params, { subjects: 0, hasStyleReference: false, appearance: null, words: words.trim() });
   }
@@ -21,12 +25,12 @@ export function buildTextToImagePrompt(params: GeneratorParams, words: string, m
     .filter((key) => blocks[key])
     .map((key) => `${BLOCKS[key]}：${blocks[key]}`);
   const sunlight = SUNLESS.test(blocks.time) ? '' : '晴天自然光，光线方向明确。';
-  return composePromptSections(engineId, model, 'text-to-image', [
+  const asked = composePromptSections(engineId, model, 'text-to-image', [
     { title: '任务', value: words.trim(), priority: 130 },
     { title: '风格', value: params.styleName || preset.name, priority: 70 },
     {
       title: '天气',
-      value: weather === '晴天' ? sunlight : renderWeatherPrompt(engineId, model, weather, false),
+      value: isNotable(weather) ? weatherPromptRule(weather) : sunlight,
       priority: 100,
     },
     // They come with the style, and the user may have written of others.
@@ -40,4 +44,5 @@ export function buildTextToImagePrompt(params: GeneratorParams, words: string, m
     },
     { title: '材质', value: materials, priority: 110 },
   ]);
+  return [asked, light].filter(Boolean).join('\n');
 }

@@ -9,9 +9,10 @@ import type { GenerateOptions } from '../../providers/requests/generate-options'
 import { materialsOf } from '../connected';
 import { generatorInputs } from '../inputs';
 import { rerollConsistencyPrompt } from '../prompts/consistency-prompt';
+import { refinedPrompt } from '../prompts/refined-prompt';
 import { designPromptFor, referenceRules } from '../prompts/reroll-prompt';
-import { MARK_DIVISION } from '../prompts/rules';
-import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE } from '../recipes/design-modes';
+import { MARK_DIVISION, UNSAID_CHANGE } from '../prompts/rules';
+import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { GenerationContext } from '../results/generation-context';
 import { projectLook } from '../results/project-look';
@@ -23,7 +24,7 @@ const REFERENCE_EDGE = 2048;
 
 /** What the user is told before a result is made anew without what it was made by. */
 const NO_REFERENCE = {
-  mark: '标记图已不在或读取失败，本次重绘没有参照它',
+  mark: '标记图已不在或读取失败，本次重绘只按文字修改',
   style: '风格参考图已不在或读取失败，本次重绘没有参照它',
 };
 
@@ -38,6 +39,8 @@ export interface RerollRequest {
   isConditioned: boolean;
   /** What of the prompt is about the materials. */
   materialText: string;
+  /** What is to be changed where the user has marked something: as it is said now. */
+  markInstruction: string;
 }
 
 /** Null when the picture of the room cannot be read. */
@@ -49,17 +52,22 @@ export async function rerollRequest(
 ): Promise<RerollRequest | null> {
   const { engineId, model, size, aspect } = params;
   const isSpace = context.designMode === DESIGN_MODE_SPACE;
+  const isPlan = context.designMode === DESIGN_MODE_PLAN;
+  // The others of its run go by its look, and it keeps that.
+  const isOwnStyle = context.styleNodeId === source.vdId;
   const look = projectLook();
-  const [light, presentSize, picture, { reference, kind }, siblings] = await Promise.all([
-    lightToSend(context.lightConfig, params),
+  const [light, presentSize, picture, { reference, kind, instruction }, siblings] = await Promise.all([
+    lightToSend(isPlan ? null : context.lightConfig, params),
     // It can have been turned since.
     readMediaNodeSize(source),
     readPicture(source, size === '4K' ? 3072 : REFERENCE_EDGE),
-    readReference(context),
+    readReference(context, isOwnStyle),
     // Floor plans and free views are no further cameras of one room.
-    isSpace ? rerollConsistencyReferenceURLs(result, context) : [],
+    isSpace && !isOwnStyle ? rerollConsistencyReferenceURLs(result, context) : [],
   ]);
   if (!picture) return null;
+  const isMarkGone = context.referenceKind === 'mark' && kind !== 'mark';
+  if (isMarkGone && !saysWhat(instruction)) throw new Error('标记图已不在或读取失败，没有下单');
 
   const sourceSize = presentSize.w ? presentSize : context.sourceSize;
   const [isOwnReference, isMarked] = [kind === 'style', kind === 'mark'];
@@ -68,7 +76,7 @@ export async function rerollRequest(
   const taking = normalizeMode(params.referenceMode);
   const takesMaterials = isOwnReference && taking === 'material';
   const strength = referenceStrength(engineId, model, takesMaterials ? 'material' : 'atmosphere');
-  const hasMaterials = !takesMaterials && context.designMode !== DESIGN_MODE_PLAN;
+  const hasMaterials = !takesMaterials && !isPlan;
   const { sheet, text } = await materialsOf(hasMaterials ? context.materialRoom : '');
   const materials = text({
     engineId,
@@ -76,26 +84,31 @@ export async function rerollRequest(
     keepsOthers: !siblings.length && reference !== '' && (isMarked || context.designMode !== DESIGN_MODE_CONCEPT),
     isFree: context.designMode === DESIGN_MODE_CONCEPT,
   });
-  const lit = { ...context, lightConfig: light.config };
+  const now = { ...context, lightConfig: light.config, markInstruction: instruction };
   const appearance = isOwnReference ? await analyze(reference).catch(() => null) : null;
   const conditioned = isOwnReference
     ? await conditionImage(picture, reference, { maxEdge: REFERENCE_EDGE, strength }).catch(() => '')
     : '';
   const sent = conditioned || picture;
 
-  const asSibling = siblings.length > 0 && rerollConsistencyPrompt(lit, siblings.length, materials);
+  const asSibling = siblings.length > 0 && rerollConsistencyPrompt(now, siblings.length, materials);
   const inGroup = asSibling && isMarked ? `${MARK_DIVISION}\n${asSibling}` : asSibling;
   // The stored one speaks of a picture that does not go along any more.
   const isIncomplete = isReferenceGone || (!!context.exteriorReferenceSrc && !light.exterior);
-  const inputs = [materials, light.text].filter(Boolean).join('\n');
+  const lit = light.text({ tellsWeather: !isSpace || isMarkGone, isFree: context.designMode === DESIGN_MODE_CONCEPT });
+  const inputs = [materials, lit].filter(Boolean).join('\n');
+  const hasExterior = light.exterior !== '';
   const asStored =
     inGroup ||
-    (!isIncomplete && withMaterials(context, materials)) ||
-    designPromptFor(params, inputs, { projectLook: look });
+    (isMarkGone && changedInWords(params, [inputs, instruction])) ||
+    (!isIncomplete && asToday(context, materials, instruction)) ||
+    designPromptFor(params, inputs, { projectLook: look, hasExterior, isLit: lit !== '' });
   const prompt =
     isOwnReference && isSpace
-      ? `${inGroup || designPromptFor(params, inputs, { styleReferenceFirst: true })}\n${referenceRules(taking, appearance)}`
-      : asStored;
+      ? `${inGroup || designPromptFor(params, inputs, { styleReferenceFirst: true, hasExterior })}\n${referenceRules(taking, appearance)}`
+      : hasExterior || sheet
+        ? roomIsFirst(asStored)
+        : asStored;
   return {
     asked: {
       prompt,
@@ -107,9 +120,9 @@ export async function rerollRequest(
       exteriorReferenceDataURL: light.exterior,
       materialReferenceDataURL: sheet,
       additionalReferenceDataURLs: siblings,
-      planMode: context.designMode === DESIGN_MODE_PLAN,
+      planMode: isPlan,
       // One that refines another keeps what that shows.
-      conceptMode: context.designMode === DESIGN_MODE_CONCEPT && !isMarked && !context.parentResultId,
+      conceptMode: context.designMode === DESIGN_MODE_CONCEPT && !context.parentResultId,
       size,
       aspect,
       model,
@@ -120,12 +133,32 @@ export async function rerollRequest(
     appearance,
     isConditioned: conditioned !== '',
     materialText: materials,
+    markInstruction: instruction,
   };
 }
 
-/** The prompt that a result was made by, with the materials of today; empty when none is known. */
-function withMaterials({ prompt, materialText: earlier = '' }: GenerationContext, materials: string): string {
-  if (!prompt.trim()) return '';
+/** Whether a change can be made without the marks that it was asked for with. */
+function saysWhat(change: string): boolean {
+  return change.trim() !== '' && !change.includes('标记');
+}
+
+function changedInWords(params: GeneratorParams, changes: readonly string[]): string {
+  return refinedPrompt({ mode: normalizeDesignMode(params.designMode), params, hasStyleReference: false, changes });
+}
+
+/** What was asked for the only picture of a request calls it the reference. With others beside it, that is no name. */
+function roomIsFirst(prompt: string): string {
+  return prompt.replace(/参考图(?=改造为|转换为|的户型结构|的基本构图)/g, '图1');
+}
+
+/** The prompt that a result was made by, with the materials and the change of today; empty when none is known. */
+function asToday(
+  { prompt: made, materialText: earlier = '', markInstruction }: GenerationContext,
+  materials: string,
+  instruction: string,
+): string {
+  if (!made.trim()) return '';
+  const prompt = made.replace(markInstruction || UNSAID_CHANGE, () => instruction || UNSAID_CHANGE);
   const place = earlier ? prompt.indexOf(earlier) : -1;
   const [before, after] = place < 0 ? [prompt, ''] : [prompt.slice(0, place), prompt.slice(place + earlier.length)];
   return [before.trim(), materials, after.trim()].filter(Boolean).join('\n');
@@ -135,16 +168,23 @@ interface Reference {
   /** As a data URL; empty without any. */
   reference: string;
   kind: GenerationContext['referenceKind'];
+  /** What is to be changed where something is marked. */
+  instruction: string;
 }
 
-/** The picture with the user's marks that the result was made by, else the one whose style it was to have. */
-async function readReference({ markNodeId, markSourceNodeId, styleNodeId }: GenerationContext): Promise<Reference> {
+/** The picture with the user's marks that the result was made by, or the one whose style it was to have. */
+async function readReference(
+  { markNodeId, markSourceNodeId, markInstruction, styleNodeId, referenceKind }: GenerationContext,
+  isOwnStyle: boolean,
+): Promise<Reference> {
   const mark = nodeById(markNodeId);
   const cameras = (mark && generatorInputs().markCameras?.(mark)) ?? [];
   const camera = cameras.find(({ sourceId }) => sourceId === markSourceNodeId);
   const marked = await camera?.markedPicture().catch(() => '');
-  const style = nodeById(styleNodeId);
-  if (marked) return { reference: marked, kind: 'mark' };
+  // What was made by marks was not made by a style.
+  const style = referenceKind === 'mark' || isOwnStyle ? undefined : nodeById(styleNodeId);
+  // Both go together: the marks can be others than the result was made by.
+  if (marked) return { reference: marked, kind: 'mark', instruction: camera?.instruction ?? '' };
   const reference = style ? await readPicture(style, REFERENCE_EDGE) : '';
-  return { reference, kind: reference ? 'style' : '' };
+  return { reference, kind: reference ? 'style' : '', instruction: markInstruction };
 }

@@ -174,6 +174,7 @@ function madeAnew(context: GenerationContext, params: GeneratorParams, request: 
     ...context,
     prompt: request.asked.prompt,
     materialText: request.materialText,
+    markInstruction: request.markInstruction,
     size: params.size,
     aspect: params.aspect,
     model: params.model ?? '',

@@ -10,7 +10,7 @@ import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { openTestEngine, picture } from '../../orders/test-engine';
-import { generationResultContext } from '../results/generation-context';
+import { generationResultContext, storedContext } from '../results/generation-context';
 import { runGeneratorNode } from '../runs/run-generator';
 import { startGeneration } from '../start-generation';
 import { putGenerator } from '../test-photographs';
@@ -67,6 +67,16 @@ test.each([
   if (result) await rerollGeneratedImage(result);
   expect(lastPrompt()).toContain(words);
   expect(lastPrompt()).not.toContain('同组一致性');
+});
+
+test('a change that only marks can show is not ordered without them', async () => {
+  const [result] = await results(1);
+  if (!result) throw new Error('no result');
+  const made = { referenceKind: 'mark', markNodeId: 'gone', markInstruction: '仅移除标记区域内的对象' };
+  result.vdGenerationContext = { ...storedContext(result), ...made };
+  const orders = engine.calls.length;
+  expect(await rerollGeneratedImage(result)).toMatchObject({ ending: 'nothing', failed: 1 });
+  expect([engine.calls.length, toasts().at(-1)]).toEqual([orders, '单张重绘失败：标记图已不在或读取失败，没有下单']);
 });
 
 test('a new picture that cannot be stored is not paid for again: it comes by its card', async () => {

@@ -119,7 +119,7 @@ async function askFor(camera: ReadyCamera, run: ReadyRun, signal: AbortSignal, d
     referenceIsMarked: isMarked,
     composedReferenceDataURL: isPlan || !reference ? '' : await composeRefs(sent, reference).catch(() => ''),
     planMode: isPlan,
-    conceptMode: run.isFreeView && !isMarked,
+    conceptMode: run.isFreeView,
     isMoodReference: run.referenceMode === 'atmosphere',
     materialReferenceDataURL: run.materials.sheet,
     exteriorReferenceDataURL: run.exterior,

@@ -101,7 +101,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     hasStyleReference: style !== '',
     appearance,
     lightWeather: inputs.light?.weather,
-    lightText: light.text,
+    light,
     materials,
     siblings: inputs.base && { context: litBy(light, inputs.base), count: siblings.length },
     refines: inputs.base?.paramsSnapshot,

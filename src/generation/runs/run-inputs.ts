@@ -79,8 +79,9 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
   const materialRoom = isPlan ? '' : materialConnectionRoom(generator);
   const { vdContinuationContext: continuation } = generator;
   const { base, siblings } = refinement(continuation, params, mode);
-  // What goes with others is lit as they are, unless told otherwise.
-  const light = effectiveGeneratorLight(generator) ?? ((siblings.length > 0 && base?.lightConfig) || undefined);
+  // What goes with others is lit as they are, unless told otherwise. A drawn plan has neither lamps nor windows to look out of.
+  const lit = effectiveGeneratorLight(generator) ?? ((siblings.length > 0 && base?.lightConfig) || undefined);
+  const light = isPlan ? undefined : lit;
   return {
     cameras,
     style: style && { id: style.vdId, picture: readPicture(style, edge) },

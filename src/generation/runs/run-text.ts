@@ -1,12 +1,14 @@
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import { say } from '../../canvas/stage/say';
 import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
+import { renderLightPrompt } from '../../providers/prompts/light';
 import { joined } from '../../shell/texts';
 
 import { materialNamesOf, promptTextFromTool } from '../connected';
 
-import { effectiveGeneratorParams } from '../generator/effective-params';
+import { connectedLight, effectiveGeneratorLight, effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
 import { batchOf } from '../recipes/recipe';
@@ -27,7 +29,11 @@ export async function runTextToImageNode(
   const params = effectiveGeneratorParams(node);
   const { engineId, model = '', size, aspect } = params;
   const words = promptTextFromTool(graphInputNodeForPort(node, 'prompt')) || node.vdPrompt.trim();
-  const prompt = buildTextToImagePrompt(params, words, materialNamesOf(node));
+  const light = renderLightPrompt(engineId, model, effectiveGeneratorLight(node), {
+    includeWeather: false,
+    isFree: true,
+  });
+  const prompt = buildTextToImagePrompt(params, words, { materials: materialNamesOf(node), light });
   const { styleId, styleName } = params;
   const recipe = { engineId, model, styleId, styleName, size, aspect };
   const count = failed.length || batchOf(params);
@@ -41,6 +47,7 @@ export async function runTextToImageNode(
     failed,
     left,
     async carryOut(run) {
+      if (connectedLight(node)?.exterior?.src) say('文生图只发送文字，本次生成没有参照窗外外景图', true);
       const card = expectedGeneratorOutputSize(params);
       const status = () => `已生成 ${tally.made.length}/${count}`;
       run.signal.addEventListener('abort', () => run.end(`已取消 · ${status()}`));

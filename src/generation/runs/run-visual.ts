@@ -63,7 +63,8 @@ async function carryOut(
     run.end(status());
     say('已取消视觉平面生成');
   });
-  const [subject] = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure')).nodes;
+  const subjects = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure')).nodes;
+  const [subject] = subjects;
   const [size, widest] = [expectedGeneratorOutputSize(params, subject), widestOutput(params, subject)];
   const again = failed.map((card) => card.position());
   const { asked, summary, missing } = await prepare(node, params);
@@ -85,6 +86,7 @@ async function carryOut(
         : resultPlaces(node, count - first, { ...size, width: Math.max(size.width, widest) }),
       again: failed,
       tally,
+      madeFrom: subjects.map(({ vdId }) => vdId),
       ask: (signal, delivery) => askPatiently(params.engineId, { ...asked, signal, delivery }),
       describe: (index) => ({
         label: `视觉平面 · ${styleOf(params)} · ${(failed[index]?.vdBatchIndex ?? first + index) + 1}`,

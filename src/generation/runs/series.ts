@@ -21,6 +21,7 @@ interface Series {
   /** The cards in whose places they come. */
   again: readonly ErrorNode[];
   tally: Tally;
+  madeFrom?: PictureTask['madeFrom'];
   ask: PictureTask['ask'];
   describe(index: number): ImageFields;
   /** They come as cards of results, and not as plain pictures. */
@@ -29,7 +30,7 @@ interface Series {
 }
 
 export async function makeSeries(run: OngoingWork, node: GeneratorNode, series: Series): Promise<void> {
-  const { params, name, failure, size, places, again, tally, ask, describe, variant, tell } = series;
+  const { params, name, failure, size, places, again, tally, madeFrom, ask, describe, variant, tell } = series;
   const capture = beginRunStep();
   const tasks = places.map((placement, index): PictureTask => {
     const visual = startPendingVisual(node, index, places.length, false, { scope: run.scope, ...size, placement });
@@ -38,6 +39,7 @@ export async function makeSeries(run: OngoingWork, node: GeneratorNode, series: 
       failure,
       size,
       visual,
+      madeFrom,
       ask,
       describe: () => describe(index),
       again: again[index],

@@ -79,6 +79,7 @@ export async function runHdUpscale(
   };
 
   let left = jobs.length;
+  let dropped = 0;
   let isCancelled = false;
   const carryOut = async () => {
     for (const [index, job] of jobs.entries()) {
@@ -86,6 +87,13 @@ export async function runHdUpscale(
         isCancelled = true;
         for (const { place } of jobs) place.cancel();
         break;
+      }
+      // Nobody wants a larger copy of what has been deleted meanwhile.
+      if (scope.isOpen() && !nodeById(job.source.id)) {
+        job.place.cancel();
+        dropped += 1;
+        left -= 1;
+        continue;
       }
       job.place.activate();
       const edge = hdEdgePixels(resolution);
@@ -105,7 +113,8 @@ export async function runHdUpscale(
   await lastingJobs(scope, () => left, carryOut());
 
   const { made, failed } = count;
-  const summary = joined(`完成 ${made.length} 张`, failed && `失败 ${failed} 张`, waitingWords(count));
+  const gone = dropped && `来源已删除，${dropped} 张没有下单`;
+  const summary = joined(`完成 ${made.length} 张`, failed && `失败 ${failed} 张`, waitingWords(count), gone);
   status(summary);
   commitRunStep(capture, '高清放大');
   if (!made.length) return outcomeOf(count, summary, isCancelled);

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { clearScene } from '../../canvas/stage/clearing';
@@ -112,6 +113,20 @@ test('who asks again for what has failed is not offered it once more', async () 
   answers['topaz302:upscale'] = () => ({ ok: true, dataURL: pictureURL(120, 80), taskId: '1' });
   expect(await enlarge()).toMatchObject({ ending: 'made' });
   expect(canvasNodes().filter(isErrorNode)).toEqual([]);
+});
+
+test('what is deleted before its turn is not enlarged', async () => {
+  saveConfig('topaz302', { apiKey: 'any-key' });
+  let orders = 0;
+  answers['topaz302:upscale'] = () => {
+    orders += 1;
+    deleteNodes(new Set(['餐厅']));
+    return { ok: true, dataURL: pictureURL(120, 80), taskId: '1' };
+  };
+  for (const [place, id] of ['客厅', '餐厅'].entries()) await put(id, 900 * place);
+  const told: string[] = [];
+  await runHdUpscale([...canvasNodes()], '2k', (text) => told.push(text), { engineId: 'topaz302' });
+  expect([orders, told.at(-1)]).toEqual([1, '完成 1 张 · 来源已删除，1 张没有下单']);
 });
 
 test('a picture whose turn comes when another project is open is read from its own', async () => {

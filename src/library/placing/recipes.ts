@@ -13,6 +13,7 @@ import { createGeneratorNode, createTextToImageNode } from '../../generation/gen
 import { type GeneratorNode, generatorTitle, isGeneratorNode } from '../../generation/generator/generator-node';
 import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
+import { fittedToModel } from '../../generation/recipes/fitting';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { storedParams } from '../../generation/recipes/stored-params';
 
@@ -61,7 +62,7 @@ export function applyRecipeAsset(recipe: unknown, at?: Point | null, { forceCrea
 function applyToGenerator(node: GeneratorNode, recipe: Record<string, unknown>): void {
   const { params, prompt = node.vdPrompt } = partsOf(recipe);
   const blocks = { ...node.vdParams.blocks, ...params.blocks };
-  const vdParams = { ...graphParamsDefaults(), ...node.vdParams, ...params, blocks };
+  const vdParams = fittedToModel({ ...graphParamsDefaults(), ...node.vdParams, ...params, blocks });
   changeFields(
     node,
     { vdParams, vdPrompt: prompt, vdLabel: generatorTitle(vdParams, node.vdTextOnly) },

@@ -20,7 +20,7 @@ import { isMaterialNode, type MaterialNode, roomOf } from './material-node';
 const EDGE = 2048;
 
 /** Makes a picture a file of the project, and the reference of a surface, or of the whole room. Fails with the reason. */
-export async function applyMaterialReference(
+async function applyMaterialReference(
   room: string,
   picture: NewPicture,
   label: string,

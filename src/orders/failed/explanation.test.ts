@@ -23,6 +23,13 @@ test.each([
 
 /** As the engines word them for a picture that is made from another one. */
 test.each<[failure: EngineFailure, mayBeBilled: boolean, message: string, told: RegExp]>([
+  [
+    'refused',
+    false,
+    '返回 400：InputImageSensitiveContentDetected.PrivacyInformation · refused',
+    /^参考图里可能有真实人物/,
+  ],
+  ['refused', false, '返回 400：may be related to copyright restrictions', /^内容可能涉及他人版权/],
   ['credit', false, '参考图生成失败：返回 402：insufficient balance。该引擎可能不支持图生图', /^账户余额或额度不足/],
   ['busy', false, '连接失败：返回 429：slow down——检查 Base URL 与模型名', /^生成服务正忙/],
   [

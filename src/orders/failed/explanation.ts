@@ -58,6 +58,17 @@ const FAILURES: Partial<Record<EngineFailure, string>> = {
   refused: '内容没有通过服务商的审核，没有生成图片。\n请调整参考图或补充要求后重试。',
 };
 
+/** What a service has found in a picture that it refuses, the first that fits. */
+const CONTENTS: ReadonlyArray<[RegExp, string]> = [
+  [
+    /privacy|real.?person|真实?人/i,
+    '参考图里可能有真实人物，服务商不处理。\n请换一张看不清人脸的图片，或用「局部重绘」先移除人物。',
+  ],
+  [
+    /copyright|PolicyViolation|版权/i,
+    '内容可能涉及他人版权，服务商不处理。\n请换掉参考图或补充要求里的品牌、作品与角色。',
+  ],
+];
 /** What may have been charged for, and has not come as a picture that can be shown. */
 const PAID: Partial<Record<EngineFailure, string>> = {
   broken:
@@ -79,6 +90,8 @@ export function explain(failure: unknown): string {
   }
   if (!(failure instanceof EngineError)) return formatGenError(failureText(failure));
   const { failure: kind, mayBeBilled, message } = failure;
+  const found = kind === 'refused' && !mayBeBilled && CONTENTS.find(([words]) => words.test(message));
+  if (found) return found[1];
   if (kind === 'service' && !mayBeBilled && BROKEN_SERVICE.test(message)) return UNAVAILABLE;
   const [, reason, step = '请检查网络、代理和接口地址后重试'] = NETWORK.exec(message) ?? [];
   if (kind === 'unreachable' && reason) return `无法连接生成服务：${reason}。\n${step}。`;

@@ -3,8 +3,7 @@ import { nodeIndex } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { followersOf } from '../../contract/followers';
-import { isRecord } from '../../contract/plain';
-import { readStoredJSON } from '../../providers/stored-json';
+import { isRecord, parseJSON } from '../../contract/plain';
 
 const KEY = 'vd_undone_results';
 const MOST = 100;
@@ -47,7 +46,7 @@ export function forgetUndone(ids: ReadonlySet<string>): void {
 let known: readonly Undone[] | null = null;
 
 function stored(): readonly Undone[] {
-  const found = known ?? readStoredJSON(KEY);
+  const found = known ?? parseJSON(localStorage.getItem(KEY));
   known = Array.isArray(found) ? found.filter((each): each is Undone => isRecord(each) && isRecord(each.record)) : [];
   return known;
 }

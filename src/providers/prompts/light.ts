@@ -33,14 +33,22 @@ export interface LightConfig {
   note?: string;
 }
 
+/** What is said of a light beside itself. */
+interface LightUse {
+  /** Some prompts tell the weather elsewhere. */
+  includeWeather?: boolean;
+  /** The room is built anew: no lamp or window is there yet that could stay. */
+  isFree?: boolean;
+}
+
 const STEADY = '不同机位必须保持同一灯光开关状态、色温、明暗层次和材质反射。';
 
-/** A prompt that is about the light; empty when there is nothing to say of it. Some prompts tell the weather elsewhere. */
+/** A prompt that is about the light; empty when there is nothing to say of it. */
 export function renderLightPrompt(
   engine: string,
   model: string,
   config: LightConfig | null | undefined,
-  { includeWeather = true } = {},
+  { includeWeather = true, isFree = false }: LightUse = {},
 ): string {
   if (!config) return '';
   const { weather, note = '' } = config;
@@ -51,8 +59,8 @@ export function renderLightPrompt(
       value: includeWeather ? weatherPromptRule(weather || '晴天', false, !!config.exterior?.src) : '',
     },
     { title: '自然采光', priority: 70, value: daylight(config) },
-    { title: '人工灯光', priority: 110, value: lamps(config) + STEADY },
-    exterior(config),
+    { title: '人工灯光', priority: 110, value: isFree ? newLamps(config) : lamps(config) + STEADY },
+    isFree ? newExterior(config) : exterior(config),
     { title: '补充要求', priority: 120, value: note },
   ];
   return composePromptSections(engine, model, 'light', sections);
@@ -69,12 +77,34 @@ function lamps({ lightingMode, lightingGroups }: LightConfig): string {
   if (lightingMode !== 'on') {
     return '人工照明状态与原图及当前时段自然匹配；原图已明确开启的灯具保持开启，原图未明确的灯具按场景需要适度补光。不得新增、删除、移动或重塑任何灯具。';
   }
+  const { lit, dark } = switched(lightingGroups);
+  const rest = dark.length > 0 ? `${named(dark)}保持关闭且不产生光照。` : '不得新增灯具或改变灯具位置。';
+  return `人工照明开启，只点亮${named(lit)}；${rest}`;
+}
+
+function newLamps({ lightingMode, lightingGroups }: LightConfig): string {
+  if (lightingMode === 'off') {
+    return '所有灯具关闭，不投射光斑，也没有灯带辉光。室内只有窗边自然光和少量环境反射，并保持空间细节可辨识。';
+  }
+  if (lightingMode !== 'on') return '人工照明与当前时段自然匹配，灯具按空间需要布置。';
+  const { lit, dark } = switched(lightingGroups);
+  return `人工照明开启，点亮${named(lit)}${dark.length > 0 ? `；${named(dark)}不点亮` : ''}。`;
+}
+
+function switched(lightingGroups: unknown) {
   const groups = Array.isArray(lightingGroups) ? lightingGroups : [];
   const chosen = LIGHT_FIXTURE_GROUPS.filter(({ id }) => groups.includes(id));
   const lit = chosen.length > 0 ? chosen : LIGHT_FIXTURE_GROUPS;
-  const dark = LIGHT_FIXTURE_GROUPS.filter((group) => !lit.includes(group));
-  const rest = dark.length > 0 ? `${named(dark)}保持关闭且不产生光照。` : '不得新增灯具或改变灯具位置。';
-  return `人工照明开启，只点亮${named(lit)}；${rest}`;
+  return { lit, dark: LIGHT_FIXTURE_GROUPS.filter((group) => !lit.includes(group)) };
+}
+
+function newExterior({ exterior: view, exteriorAffectLight, exteriorPrompt = '' }: LightConfig): PromptSection {
+  const lit = exteriorAffectLight === false ? '' : '窗边自然光、室内阴影和环境反射与它一致。';
+  return {
+    title: '窗外外景',
+    priority: 80,
+    value: view?.src ? `窗外景物严格参考用户提供的外景图。${lit}` : exteriorPrompt,
+  };
 }
 
 function exterior({ exterior: view, exteriorAffectLight, exteriorPrompt }: LightConfig): PromptSection {

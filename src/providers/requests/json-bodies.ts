@@ -34,6 +34,7 @@ export function mkBodyChat(request: PreparedImageRequest): Body {
     model: request.model,
     messages: [{ role: 'user', content }],
     ...sizeFields(request),
+    ...unmarked(request),
     ...(pictures.length > 0 && { modalities: ['text', 'image'] }),
   };
 }

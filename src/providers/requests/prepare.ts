@@ -1,13 +1,14 @@
 import { logBoot } from '../../shell/boot-log';
 import { isArk } from '../addresses';
-import { closestAspect, closestSizeTier } from '../pictures/closest';
+import { closestAspect } from '../pictures/closest';
 import { readImageSize } from '../pictures/upload';
 import { getCapabilities, inpaintRouteFor } from '../registry/capabilities';
+import { followedSize } from './followed-size';
 import type { GenerateOptions } from './generate-options';
 import { resolveImageSize } from './pixel-sizes';
 import type { PreparedImageRequest } from './prepared-request';
 import type { SetUpEngine } from './set-up';
-import { REF_UPLOAD_MAX_SIDE, smallPictures } from './small-pictures';
+import { smallPictures } from './small-pictures';
 
 /** The relay sells the larger pictures of these models under names of their own. */
 const DAZEVI_SIZE_ALIASED = [
@@ -50,13 +51,11 @@ async function shapeFor({ id, model }: SetUpEngine, { size, aspect, imageDataURL
   const asked = { size: size || 'auto', aspect: aspect || 'auto' };
   if (!imageDataURL) return asked;
   const { w, h } = sourceSize?.w && sourceSize.h ? sourceSize : ((await readImageSize(imageDataURL)) ?? {});
-  const { sizes, aspects } = getCapabilities(id, model);
+  const { aspects } = getCapabilities(id, model);
   if (w && h && asked.aspect === 'auto') asked.aspect = closestAspect(w / h, aspects);
   if (w && h && asked.size === 'auto') {
-    // What is not sent cannot be in the picture, and larger ones take long and cost more.
     const sent = await readImageSize(imageDataURL);
-    const most = Math.min(REF_UPLOAD_MAX_SIDE, sent ? Math.max(sent.w, sent.h) : REF_UPLOAD_MAX_SIDE);
-    asked.size = closestSizeTier(Math.min(w, most), Math.min(h, most), sizes);
+    asked.size = followedSize(id, model, { w, h }, sent ? Math.max(sent.w, sent.h) : undefined);
   }
   const source = w && h ? `${w}×${h}` : '未知';
   logBoot(`[image] 跟随原图 → 参考 ${source} · 比例 ${asked.aspect} · 尺寸 ${asked.size}`);

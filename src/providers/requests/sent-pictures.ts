@@ -2,7 +2,7 @@ import * as captions from './captions';
 import type { PreparedImageRequest } from './prepared-request';
 
 /** A picture of a request, as the ways that take several send it. */
-export interface SentPicture {
+interface SentPicture {
   /** Of its file, without the ending. */
   name: string;
   url: string;
@@ -53,7 +53,7 @@ function structureCaption(request: PreparedImageRequest): Row[2] {
   const { visualMode, planMode, conceptMode, styleReferenceDataURL, referenceIsMarked } = request;
   if (visualMode) return captions.subject;
   if (conceptMode) return () => captions.STRUCTURE_OF_CONCEPT;
-  if (referenceIsMarked) return () => captions.STRUCTURE_BESIDE_MARKS;
+  if (referenceIsMarked) return () => (planMode ? captions.PLAN_BESIDE_MARKS : captions.STRUCTURE_BESIDE_MARKS);
   if (!styleReferenceDataURL) return () => '';
   return () => (planMode ? captions.PLAN_BESIDE_STYLE : captions.STRUCTURE_BESIDE_STYLE);
 }

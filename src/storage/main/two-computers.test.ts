@@ -9,7 +9,7 @@ import { randomNumbers } from './canvas/test-saves';
 import { type Computer, copyOfProject, startComputer, synchroniser } from './test-two-computers';
 import { readWholeVersion } from './versions/version-files';
 
-/** Each test lasts so long. To look for what is rare, name more seconds, and another seed. */
+/** Each test lasts so long, and until enough is saved. To look for what is rare, name more seconds, and another seed. */
 const SECONDS = Number(process.env.SYNC_SECONDS ?? 3);
 const SEED = Number(process.env.SYNC_SEED ?? 1);
 
@@ -27,6 +27,12 @@ beforeEach(async () => {
   };
 });
 
+/** Answers whether they still have work to do. */
+function workingDay(computers: readonly Computer[]): () => boolean {
+  const end = Date.now() + SECONDS * 1000;
+  return () => Date.now() < end || computers.flatMap(({ saved }) => saved).length <= 20;
+}
+
 async function doSomething(computer: Computer): Promise<void> {
   const chance = random();
   if (chance < 0.6) {
@@ -43,17 +49,16 @@ async function lostPictures(computers: Computer[]): Promise<string[]> {
   const states = [(await loadCanvasState(project)).state, ...versions.map((version) => version?.state)];
   const kept = new Set(states.flatMap((state) => state?.nodes.map(({ id }) => id) ?? []));
   const saved = computers.flatMap((computer) => computer.saved);
-  expect(saved.length).toBeGreaterThan(20);
   return saved.filter((id) => !kept.has(id));
 }
 
 test('two computers work in one network folder at the same time: each saved picture is on the canvas or in a version', async () => {
   const computers = [await startComputer('a', project), await startComputer('b', project)];
-  const end = Date.now() + SECONDS * 1000;
+  const goesOn = workingDay(computers);
   await Promise.all(
     computers.map(async (computer) => {
       await computer.comeBack();
-      while (Date.now() < end) {
+      while (goesOn()) {
         await doSomething(computer);
         if (random() < 0.3) await pause(random() * 10);
       }
@@ -69,8 +74,8 @@ test('so it is in a synchronised folder, where files come late, by halves, and a
   const computers = [await startComputer('a', project), await startComputer('b', elsewhere)] as const;
   const files = synchroniser([project, elsewhere], random);
   for (const computer of computers) await computer.comeBack();
-  const end = Date.now() + SECONDS * 1000;
-  while (Date.now() < end) {
+  const goesOn = workingDay(computers);
+  while (goesOn()) {
     await doSomething(computers[random() < 0.5 ? 0 : 1]);
     if (random() < 0.3) files.some();
   }

@@ -7,9 +7,8 @@ import { say } from '../../canvas/stage/say';
 import { loadConfigs } from '../../providers/engine-configs';
 import { PROVIDERS } from '../../providers/registry/engines';
 import { loadVisionConfig, visionModelOf } from '../../providers/vision';
-import { openDialog } from '../../shell/dialogs';
+import { closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
-import { icon } from '../../shell/icons';
 import { askNext, type ChatTurn, conversationOf, followConversations } from './conversation';
 
 /** The engines that talk, and not only make pictures, in the order in which all engines are offered. */
@@ -38,9 +37,7 @@ export function openChat(source: CanvasNode | null): void {
     <header>
       <h2>岚筑对话</h2>
       <p>${source ? '已附当前选中图片' : '未附图'}</p>
-      <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${close}>
-        ${icon('close', 16)}
-      </button>
+      ${closeButton(close)}
     </header>
     <div class="chat-model">
       <select class="field" aria-label="引擎" @change=${chooseEngine}>

@@ -56,7 +56,8 @@ export async function runLayerSeparation(node: CanvasNode, again?: Again): Promi
 }
 
 function askWhatToSeparate(): Promise<string> {
-  return askCanvasText('图像分层', '自动分离主要元素', '描述需要拆出的背景、家具、软装、灯具或装饰元素');
+  const cost = '服务按分出的图层逐张计费，一张图最多 17 层。Enter 开始分层。';
+  return askCanvasText('图像分层', '自动分离主要元素', '描述需要拆出的背景、家具、软装、灯具或装饰元素', cost);
 }
 
 async function separate(work: OngoingWork, node: CanvasNode, prompt: string): Promise<WorkOutcome> {

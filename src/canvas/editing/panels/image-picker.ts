@@ -1,8 +1,7 @@
 import './image-picker.css';
 import { html } from 'lit-html';
 import { failureText } from '../../../contract/plain';
-import { openDialog } from '../../../shell/dialogs';
-import { icon } from '../../../shell/icons';
+import { closeButton, openDialog } from '../../../shell/dialogs';
 import { walkWithArrows } from '../../../shell/keys/walk-with-arrows';
 import { connectCanvasImages } from '../../graph/edge-changes';
 import { afterMutation } from '../../stage/after-mutation';
@@ -44,9 +43,7 @@ export function chooseCanvasImageForPort(target: CanvasNode, port: string): void
     onBackdrop: close,
     onEscape: close,
     content: html`
-      <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${close}>
-        ${icon('close', 16)}
-      </button>
+      ${closeButton(close)}
       <h2>${isStyle ? '选择风格参考' : '选择结构机位'}</h2>
       <p>从当前画布选择一张已有图片，不会复制原文件。</p>
       <div class="picture-tiles">

@@ -12,8 +12,8 @@ const MARGIN = 14;
 
 /**
  * Makes a node that is seen as a panel, and puts it where its record says. Behind the panel there is a card, for drawings
- * of the canvas. `fields` are those of the node's kind; `face` is
- * what stands on that card, where the panel's own words will not do.
+ * of the canvas. `fields` are those of the node's kind; `face` is what stands on that card, where the panel's own words
+ * will not do.
  */
 export function buildPanelNode<Fields extends object>(
   record: NodeRecord,

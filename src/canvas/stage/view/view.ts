@@ -42,6 +42,10 @@ export function shownView(): StageView {
   return preview ?? view();
 }
 
+export function isSameView(one: StageView, other: StageView): boolean {
+  return one.x === other.x && one.y === other.y && one.scale === other.scale;
+}
+
 /** Whether a pan or a wheel zoom is in progress that the stage has not taken yet. */
 export function isPreview(): boolean {
   return preview !== null;

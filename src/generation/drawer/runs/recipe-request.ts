@@ -12,7 +12,7 @@ import { styleNameOf } from '../rooms/room-facts';
 import { styleNodeFor } from '../rooms/room-references';
 
 /** The most pixels on the longer side of what is sent. */
-const EDGE = 1024;
+export const SENT_EDGE = 1024;
 
 /**
  * Reads what the pictures of an image are made from, and answers what is asked for each of them. Nothing of the canvas is
@@ -25,8 +25,8 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
   const [materials, sourceSize, picture, style] = await Promise.all([
     materialsOf(materialConnectionRoom(image)),
     readMediaNodeSize(image),
-    readPicture(image, EDGE),
-    styleNode ? readPicture(styleNode, EDGE) : '',
+    readPicture(image, SENT_EDGE),
+    styleNode ? readPicture(styleNode, SENT_EDGE) : '',
   ]);
   if (!picture) throw new Error('原图读取失败，请检查图片文件或磁盘是否还在');
   if (styleNode && !style) say(NO_STYLE, true);

@@ -4,6 +4,7 @@ import type { ErrorNode } from '../../../orders/failed/error-node';
 import { registerRetries } from '../../../orders/retrying/retry';
 import { loadConfigs } from '../../../providers/engine-configs';
 import { currentRecipe } from '../../recipes/current-recipe';
+import { fittedToModel } from '../../recipes/fitting';
 import { type Recipe, wholeRecipe } from '../../recipes/recipe';
 import { runGenerate } from './run-generate';
 
@@ -20,7 +21,7 @@ export function startRecipeRuns(): void {
 /** Whoever is told to try another engine chooses it in the drawer. */
 function adjusted(recipe: Recipe): Recipe {
   const { engineId, model, size } = currentRecipe() ?? recipe;
-  return loadConfigs()[engineId]?.apiKey ? { ...recipe, engineId, model, size } : recipe;
+  return loadConfigs()[engineId]?.apiKey ? fittedToModel({ ...recipe, engineId, model, size }) : recipe;
 }
 
 /** Null for a card that has come on another road: what a generator keeps lists the parts of its scene. */

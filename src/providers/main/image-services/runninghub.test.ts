@@ -93,6 +93,7 @@ test('a generation answers the address of its picture, with a reference or witho
 test.each<[what: string, trouble: Trouble, message: string]>([
   ['fails', say({ status: 'FAILED', failedReason: { exception_message: '内容违规' } }), '内容违规'],
   ['is cancelled there', say({ status: 'CANCEL' }), 'RunningHub 任务失败'],
+  ['takes too long there', say({ status: 'TIMEOUT' }), 'RunningHub 任务失败'],
   ['ends without a picture', say({ status: 'SUCCEEDED' }), '任务已完成，但 RunningHub 没有返回图片链接'],
   ['is refused', refuse(401), 'RunningHub 拒绝了模型调用（HTTP 401）'],
 ])('a generation that %s says so', async (_what, trouble, message) => {

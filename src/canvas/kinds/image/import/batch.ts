@@ -1,4 +1,3 @@
-import type { StageView } from '../../../../contract/canvas-state';
 import { failureText } from '../../../../contract/plain';
 import { request } from '../../../../desktop/seam';
 import {
@@ -17,7 +16,7 @@ import { isCulled } from '../../../stage/scene/scene-runtime';
 import { bringIntoView } from '../../../stage/view/fitting';
 import { freeArea } from '../../../stage/view/free-area';
 import { ownMiddle } from '../../../stage/view/free-place';
-import { centerWorld, type Point, shownView } from '../../../stage/view/view';
+import { centerWorld, isSameView, type Point, shownView } from '../../../stage/view/view';
 import { prepareImage } from '../add-image';
 import { fullSizesOf } from '../full-size';
 import type { ImageNode } from '../image-node';
@@ -113,11 +112,6 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
 async function sizesOf(pictures: readonly Incoming[]): Promise<Size[]> {
   const unknown = pictures.filter(({ size }) => !size).map(({ picture }) => picture);
   return [...pictures.flatMap(({ size }) => size ?? []), ...(await fullSizesOf(unknown))];
-}
-
-/** Whoever has moved the view meanwhile looks at something else. */
-function isSameView(one: StageView, other: StageView): boolean {
-  return one.x === other.x && one.y === other.y && one.scale === other.scale;
 }
 
 /** Names each file; of many that fail alike, the first: a telephone can bring forty that nobody here can read. */

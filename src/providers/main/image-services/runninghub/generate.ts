@@ -7,7 +7,7 @@ import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText, type ServiceRecord } from '../service-record';
 import { submit } from '../submit';
-import { type Ask, type JobDialect, requestsOf, resultsOf, taskIdIn, uploadToRunningHub } from './request';
+import { type Ask, FAILED, type JobDialect, requestsOf, resultsOf, taskIdIn, uploadToRunningHub } from './request';
 
 type Generate = ImageServiceRequests['runninghub:generate'];
 
@@ -63,7 +63,7 @@ async function generatedPicture(taskId: string, ask: Ask, signal: AbortSignal): 
 /** The address of the picture; nothing for a task that still runs. */
 function resultIn(task: ServiceRecord): string | undefined {
   const state = firstText(task, 'status').toUpperCase();
-  if (['FAILED', 'FAILURE', 'ERROR', 'CANCEL'].includes(state)) {
+  if (FAILED.includes(state)) {
     const { failedReason } = task;
     const reason = isRecord(failedReason)
       ? firstText(failedReason, 'exception_message')

@@ -65,7 +65,8 @@ export function taskIdIn(submitted: ServiceRecord): string {
   throw new Error(`RunningHub 未返回任务编号${reason && `：${reason}`}`);
 }
 
-const FAILED = ['FAILED', 'ERROR', 'CANCEL', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
+/** The states of a task that has come to nothing, in the words of all versions of the service. */
+export const FAILED = ['FAILED', 'FAILURE', 'ERROR', 'CANCEL', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
 
 /** Why a workflow has failed; empty for one that has not. */
 export function workflowFailure(task: ServiceRecord): string {

@@ -1,0 +1,17 @@
+import { getAspects, getSizes } from '../../providers/registry/capabilities';
+import type { GeneratorParams } from './generator-params';
+import { USUAL_ENGINE } from './recipe';
+
+/** The same with a size and an aspect that the model makes, in place of those that it does not. */
+export function fittedToModel<Params extends Partial<GeneratorParams>>(params: Params): Params {
+  const { engineId = USUAL_ENGINE, model, size, aspect } = params;
+  return {
+    ...params,
+    ...(size && { size: offeredOr(getSizes(engineId, model), size) }),
+    ...(aspect && { aspect: offeredOr(getAspects(engineId, model), aspect) }),
+  };
+}
+
+function offeredOr(offered: readonly string[], wanted: string): string {
+  return [wanted, 'auto'].find((value) => offered.includes(value)) ?? offered[0] ?? 'auto';
+}
