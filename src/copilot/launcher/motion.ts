@@ -1,6 +1,6 @@
 import { followScreenRatio, screenRatio } from '../../canvas/stage/stage';
 import { clamp } from '../../contract/numbers';
-import { isCanvasKept } from '../../shell/keys/layers';
+import { isCanvasCovered } from '../../shell/keys/layers';
 import { $ } from '../../shell/page-elements';
 import { followTheme } from '../../shell/theme';
 import { type CubeLook, drawCube } from './cube';
@@ -40,7 +40,8 @@ export function startMotion(button: HTMLElement, canvas: HTMLCanvasElement): Mot
   let [goal, frame, lastPaint] = [0, 0, Number.NEGATIVE_INFINITY];
   let [isCovered, isCanvasBusy] = [false, false];
 
-  const canBeSeen = () => !document.hidden && !isCovered && !isCanvasBusy && !isCanvasKept() && canvas.clientWidth > 0;
+  const canBeSeen = () =>
+    !document.hidden && !isCovered && !isCanvasBusy && !isCanvasCovered() && canvas.clientWidth > 0;
   const wake = () => {
     if (!frame && canBeSeen()) frame = requestAnimationFrame(draw);
   };

@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import markup from '../../page/index.html?raw';
 import { type Command, registerCommand, runCommand } from './commands';
 import { canvasHasKeys, startKeyboard } from './keyboard';
-import { isCanvasKept, type Layer, openLayer } from './layers';
+import { isCanvasCovered, type Layer, openLayer } from './layers';
 
 startKeyboard();
 
@@ -155,11 +155,11 @@ test('a full-screen tool has all keys: Delete deletes no nodes, and what it does
   tool.querySelector('button')?.focus();
   press('ArrowLeft');
   press('Ctrl+Alt+Shift+D');
-  expect([canvasHasKeys(), isCanvasKept()]).toEqual([false, true]);
+  expect([canvasHasKeys(), isCanvasCovered()]).toEqual([false, true]);
   press('Escape');
   press('Delete');
   expect(done).toEqual(['undo stroke', 'next', 'figures', 'tool closed', 'delete']);
-  expect([canvasHasKeys(), isCanvasKept()]).toEqual([true, false]);
+  expect([canvasHasKeys(), isCanvasCovered()]).toEqual([true, false]);
 });
 
 test('a screen keeps the focus from the canvas, whoever would give it back there, and returns it', async () => {

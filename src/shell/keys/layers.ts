@@ -87,7 +87,7 @@ export function takePress({ target }: Event): void {
 function holdBackTheRest(): void {
   const front = open.findLastIndex(({ kind, element }) => kind === 'screen' && element.isConnected);
   for (const part of document.querySelectorAll<HTMLElement>('.project-area')) part.inert = front >= 0;
-  keepCanvas(front >= 0);
+  coverCanvas(front >= 0);
   document.documentElement.classList.toggle('covered', front >= 0);
   for (const [place, { element }] of open.entries()) element.inert = place < front;
 }
@@ -96,25 +96,25 @@ function holdBackTheRest(): void {
  * Takes the canvas from keys and screen readers, as `inert` would. With that, the browser styles and paints all panels anew,
  * both when a screen opens and when it closes. Tab passes over the canvas as a whole, since that is a shadow host.
  */
-function keepCanvas(isKept: boolean): void {
+function coverCanvas(isCovered: boolean): void {
   const canvas = $('main');
-  if (!canvas || isKept === isCanvasKept()) return;
-  canvas.ariaHidden = isKept ? 'true' : null;
-  if (isKept) canvas.tabIndex = -1;
+  if (!canvas || isCovered === isCanvasCovered()) return;
+  canvas.ariaHidden = isCovered ? 'true' : null;
+  if (isCovered) canvas.tabIndex = -1;
   else canvas.removeAttribute('tabindex');
   const focused = document.activeElement;
-  if (isKept && focused instanceof HTMLElement && canvas.contains(focused)) focused.blur();
+  if (isCovered && focused instanceof HTMLElement && canvas.contains(focused)) focused.blur();
 }
 
 /** Whether a screen lies before the canvas. */
-export function isCanvasKept(): boolean {
+export function isCanvasCovered(): boolean {
   return $('main')?.ariaHidden === 'true';
 }
 
-/** Whatever gives the focus to something on a canvas that is kept, the focus stays where it was. */
-export function keepFocus(event: FocusEvent): void {
+/** Whatever gives the focus to something on a covered canvas, it goes back to where it was. */
+export function returnFocus(event: FocusEvent): void {
   const { target, relatedTarget } = event;
-  if (!(target instanceof HTMLElement) || !isCanvasKept() || !$('main')?.contains(target)) return;
+  if (!(target instanceof HTMLElement) || !isCanvasCovered() || !$('main')?.contains(target)) return;
   event.stopImmediatePropagation();
   target.blur();
   if (relatedTarget instanceof HTMLElement) relatedTarget.focus();
