@@ -57,6 +57,8 @@ interface ListedPicture {
   words: string[];
   /** What a downloaded copy is called. */
   fileName: string;
+  /** It stands for one of the favourites without being one. */
+  hasFavorite?: boolean;
 }
 
 /** A node in words. */
@@ -77,6 +79,9 @@ interface ViewedPicture {
   detail?: string;
   /** Of a node with several results, which of them. */
   resultIndex?: number;
+  /** Of a picture that is merged into the node: its own room, and whether it is a final one. */
+  room?: string;
+  isFinal?: boolean;
 }
 
 /** What a record tells of the picture that its node would stand for. */
@@ -85,8 +90,11 @@ export interface RecordedPicture {
   source: string;
   label: string;
   turned: MediaTransform;
-  /** What a search finds it by, beside its label. */
-  words: readonly unknown[];
+  room: string;
+  isFinal: boolean;
+  isFavorite: boolean;
+  /** What a search finds it by, beside its label and its room. */
+  words: readonly string[];
 }
 
 /** What the border of a card can tell. */

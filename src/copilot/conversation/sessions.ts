@@ -118,6 +118,7 @@ function newConversation({ project }: ProjectScope): CopilotConversation {
     updatedAt: now,
     title: UNTITLED,
     projectPath: project.path,
+    projectId: project.id,
     messages: [],
   };
 }

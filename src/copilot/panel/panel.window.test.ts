@@ -6,6 +6,7 @@ import { newGraphStore } from '../../canvas/graph/open-graph';
 import { clearScene } from '../../canvas/stage/clearing';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { changeProject } from '../../canvas/stage/project-scope';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
@@ -231,6 +232,11 @@ test('an answer is plain text in the conversation in which it was asked for; eac
   expect([texts('.said'), all('#copilot-welcome').length, contextPictures()]).toEqual([[], 1, []]);
   button('历史对话').click();
   expect(texts('#copilot-history-list')).toEqual(['还没有历史对话']);
+
+  // Another project has come into the first one's folder.
+  changeProject({ id: 'new', name: first, path: `/projects/${first}`, createdAt: 1, lastOpened: 1 });
+  dispatchEvent(new CustomEvent('project-opened'));
+  expect(texts('.said')).toEqual([]);
 
   openProject(first);
   dispatchEvent(new CustomEvent('project-opened'));

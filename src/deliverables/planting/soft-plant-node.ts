@@ -5,10 +5,11 @@ import { groupOf, isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
 import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { UPRIGHT } from '../../canvas/stage/media/pictures';
-import { isUpright, mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
+import { mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
 import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { isUpright } from '../../contract/turned';
 import {
   describedBy,
   type ItemState,

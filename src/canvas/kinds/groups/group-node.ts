@@ -1,10 +1,12 @@
 import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
 import { asRecord, isRecord } from '../../../contract/plain';
 import type { Card } from '../../cards/card';
-import { number } from '../../cards/record-fields';
+import { number, text } from '../../cards/record-fields';
 import type { WorkflowTemplate } from '../../editing/copies/templates';
 import { collapsedBoundaryEdges, collapsedProxyEdges, collapsedRestoreEdges } from '../../graph/core';
 import { graphStore } from '../../graph/open-graph';
+import { taken, withTaken } from '../../stage/history/places';
+import type { MediaTransform } from '../../stage/media/pictures';
 import { type CanvasNode, nodeKind, type RecordedPicture } from '../../stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex } from '../../stage/node-list';
 import type { Point } from '../../stage/view/view';
@@ -66,6 +68,18 @@ export function mergedPictures({ vdCollapsedTemplate: template }: GroupNode): re
   return found;
 }
 
+/** The ids and the rooms of a node and, where it is a group's card, of those in whose place it stands. */
+export function withMembers(node: CanvasNode): { id: string; room: string }[] {
+  const { vdId: id, vdRoom: room = '' } = node;
+  const members = isGroupNode(node) ? node.vdCollapsedTemplate.nodes : [];
+  return [{ id, room }, ...members.map((member) => ({ id: member.id, room: room || (text(member.room) ?? '') }))];
+}
+
+/** How the picture on the card is turned: as the member that has it turns it. */
+export function coverTransform(card: GroupNode): MediaTransform | undefined {
+  return mergedPictures(card).find(({ source }) => source === card.vdCollapsedThumb)?.turned;
+}
+
 /** The card in whose place a node stands no more. */
 export function groupOf(id: string): GroupNode | undefined {
   return groupsOnCanvas().find((card) => collapsedMemberIds(card).has(id));
@@ -89,22 +103,26 @@ export function keepForMembers(edges: readonly EdgeRecord[]): EdgeRecord[] {
 
 /** Of these edges, some are seen in the place of members' own, which their cards give up. The answer takes that back. */
 export function forgetForMembers(edges: readonly EdgeRecord[]): () => void {
-  const before = groupsOnCanvas().map((card) => ({ id: card.vdId, kept: card.vdCollapsedBoundaryEdges }));
-  const ways = new Set(edges.map(wayOf));
+  if (edges.length === 0) return () => {};
+  const connected = new Set([...graphStore().edges.values()].map(wayOf));
+  const ways = new Set(edges.map(wayOf).filter((way) => !connected.has(way)));
   const isCut = (card: GroupNode, edge: KeptEdge) => proxyEdges(card, [edge]).some((proxy) => ways.has(wayOf(proxy)));
   const cut = new Set(
     groupsOnCanvas().flatMap((card) =>
       card.vdCollapsedBoundaryEdges.filter((edge) => isCut(card, edge)).map(({ id }) => id),
     ),
   );
-  if (cut.size === 0) return () => {};
-  for (const card of groupsOnCanvas()) {
-    card.vdCollapsedBoundaryEdges = card.vdCollapsedBoundaryEdges.filter(({ id }) => !cut.has(id));
-  }
+  const given = groupsOnCanvas().flatMap((card) => {
+    const { vdId: cardId, vdCollapsedBoundaryEdges: kept } = card;
+    const gone = taken(kept, ({ id }) => cut.has(id));
+    if (gone.length > 0) card.vdCollapsedBoundaryEdges = kept.filter(({ id }) => !cut.has(id));
+    return gone.length > 0 ? { cardId, gone } : [];
+  });
   return () => {
-    for (const { id, kept } of before) {
-      const card = nodeById(id);
-      if (isGroupNode(card)) card.vdCollapsedBoundaryEdges = kept;
+    for (const { cardId, gone } of given) {
+      const card = nodeById(cardId);
+      // It may have come to others meanwhile.
+      if (isGroupNode(card)) card.vdCollapsedBoundaryEdges = withTaken(card.vdCollapsedBoundaryEdges, gone);
     }
   };
 }

@@ -88,7 +88,11 @@ test('the newest projects have cards with their pictures, and open with a click'
   if (scope) tellOfSave(scope);
   await openWelcome();
   await vi.waitFor(() => expect(cards()[0]?.style.getPropertyValue('--vd-card-cover')).toContain('bmV3'));
+  // Another project has come into that folder.
+  answers['project:cover'] = { ok: true, dataURL: 'data:image/gif;base64,b3RoZXI=' };
+  answers['project:list'] = [{ ...first, id: 'another' }];
   await openWelcome();
+  await vi.waitFor(() => expect(cards()[0]?.style.getPropertyValue('--vd-card-cover')).toContain('b3RoZXI'));
   dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
   expect(dialog()).toBeNull();
 });
