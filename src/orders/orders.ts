@@ -112,6 +112,21 @@ async function followOrder(
   make: (id: DeliveryId) => Promise<unknown>,
   live: Live,
 ): Promise<Brought> {
+  try {
+    return await waitForOrder(scope, left, make, live);
+  } catch (failure) {
+    // From here on, somebody else waits for it.
+    if (failure instanceof StillComing) unattended.tell({ scope, left, coming: failure.answer });
+    throw failure;
+  }
+}
+
+async function waitForOrder(
+  scope: ProjectScope,
+  left: Left,
+  make: (id: DeliveryId) => Promise<unknown>,
+  live: Live,
+): Promise<Brought> {
   const { order } = left;
   awaited.set(left.id, order);
   try {
@@ -121,9 +136,6 @@ async function followOrder(
       (failure) => comeAllTheSame(left, failure),
     );
     return await bringAll(scope, left, answered, live);
-  } catch (failure) {
-    if (failure instanceof StillComing) unattended.tell({ scope, left, coming: failure.answer });
-    throw failure;
   } finally {
     awaited.delete(left.id);
   }
@@ -138,8 +150,19 @@ async function note({ id, order }: Left): Promise<void> {
 
 /** An order waits for its turn, or that has come: after a crash, the user learns what may have been paid. */
 export async function noteTurn(id: DeliveryId, isUnsent: boolean): Promise<void> {
-  const order = awaited.get(id);
-  if (order) await note({ id, order: { ...order, isUnsent } });
+  const noted = awaited.get(id);
+  if (!noted) return;
+  const order = { ...noted, isUnsent };
+  awaited.set(id, order);
+  await note({ id, order });
+}
+
+/** The orders for a project that this page waits for, or whose pictures it could not store yet: as many as can be told at once. */
+export function ordersAtHand({ project }: ProjectScope): Left[] {
+  const unstored = [...begun].flatMap(([id, { isWhole, order }]) => (isWhole ? [] : [[id, order] as const]));
+  return [...new Map([...unstored, ...awaited])].flatMap(([id, order]) =>
+    order.projectId === project.id && (order.folder ?? project.path) === project.path ? { id, order } : [],
+  );
 }
 
 /** The orders for a project of which something is not known to be saved there. */

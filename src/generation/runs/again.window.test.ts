@@ -98,7 +98,7 @@ test('a run that goes on buys only what has neither come nor is on its way', asy
   await vi.waitFor(() => expect(engine.calls.length).toBe(3));
   cancelNodeWork('generator');
   expect(await run).toMatchObject({ ending: 'cancelled', message: expect.stringContaining('1 张已下单，仍会送来') });
-  expect(bought()).toBe(2);
+  expect(bought()).toBe(1);
   expect(await goOn()).toMatchObject({ ending: 'made', ids: results().map(({ vdId }) => vdId) });
   expect([engine.calls.length, sources(), errors()]).toEqual([4, ['camera 0', 'camera 1'], []]);
   answer();

@@ -37,11 +37,8 @@ export function startPorts(): void {
   followConnections(refreshGraphPorts);
   followSelection(() => layers().port.batchDraw());
   followView('frame', refreshGraphPorts);
-  // Thousands can come into view together: those who follow are told once, by the frame.
-  followVisibility(() => {
-    layers().port.batchDraw();
-    rafSync();
-  });
+  // Thousands can come into view together: all is done once, by the frame.
+  followVisibility(rafSync);
 }
 
 function refreshGraphPorts(): void {

@@ -10,7 +10,8 @@ import { type Point, zoom } from '../../stage/view/view';
 import { graphNodeEligible, graphNodeHasInput, graphNodeHasOutput } from '../node-ports';
 import { graphStore } from '../open-graph';
 
-export type PortSide = 'in' | 'out';
+const SIDES = ['in', 'out'] as const;
+export type PortSide = (typeof SIDES)[number];
 
 /** A port that the user sees on a card. */
 export interface GraphPort extends Point {
@@ -138,7 +139,7 @@ export function isPanel(node: CanvasNode): boolean {
 }
 
 export function sidesOf(node: CanvasNode): PortSide[] {
-  return [...(graphNodeHasInput(node) ? ['in' as const] : []), ...(graphNodeHasOutput(node) ? ['out' as const] : [])];
+  return SIDES.filter((side) => (side === 'in' ? graphNodeHasInput : graphNodeHasOutput)(node));
 }
 
 function pointOn({ x, y, width, height }: Box, side: PortSide): Point {
