@@ -115,7 +115,7 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       const left = layout.items.filter((other) => other !== item);
       const { fedBy, sourceNodeId } = item;
       // Its generator is still connected, and would bring it again.
-      const dropped = fedBy && sourceNodeId ? [...layout.dropped, sourceNodeId] : layout.dropped;
+      const dropped = fedBy && sourceNodeId ? [...(layout.dropped ?? []), sourceNodeId] : layout.dropped;
       take({ ...withItems(layout, left), dropped });
     },
     turn(by) {

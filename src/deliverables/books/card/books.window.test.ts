@@ -182,6 +182,21 @@ test('a book that a generator feeds has what that has made by now, without what 
   await undo();
   await undo();
   expect([labels(card), nodeById('乙') !== undefined]).toEqual(['乙丙', true]);
+
+  // An earlier version has noted nothing of what was taken out.
+  const { dropped: _, ...earlier } = card.vdLayout;
+  card.vdLayout = storedLayoutConfig(earlier);
+  for (let look = 0; look < 2; look += 1) followResults(card);
+  expect(labels(card)).toBe('乙丙');
+  // In another project, there is neither the generator nor what it has made.
+  select(card);
+  const template = captureSelectionTemplate();
+  openProject('公寓');
+  const [copy] = (await instantiateTemplate(template)).filter(isLayoutNode);
+  if (!copy) throw new Error('no book');
+  deleteNodes(new Set(['render', '甲', '乙', '丙']));
+  followResults(copy);
+  expect(labels(copy)).toBe('乙丙');
 });
 
 test('a card shows its page as sharp as it is seen, and turns it', async () => {

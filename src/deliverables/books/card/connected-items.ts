@@ -57,7 +57,7 @@ function byCamera(...nodes: [one: CanvasNode, other: CanvasNode]): number {
 /** Answers whether there was one that the book did not have. */
 export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolean {
   const { vdLayout: layout } = card;
-  const added = items.filter((item) => !layout.items.some((other) => isSame(item, other)));
+  const added = missing(items, layout.items);
   if (added.length > 0) changeBook(card, { ...layout, items: [...layout.items, ...added] });
   return added.length > 0;
 }
@@ -68,20 +68,33 @@ export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolea
  */
 export function followResults(card: LayoutNode): void {
   const { vdLayout: layout } = card;
-  const present = layout.items.filter(({ fedBy, sourceNodeId = '' }) => !fedBy || isOnCanvas(sourceNodeId));
-  const generators = graphInputNodesForPort(card, 'media').filter(({ vdType }) => vdType === 'generator');
-  const added = generators
-    .flatMap(({ vdId }) => itemsOf(vdId))
-    .filter((item) => !layout.dropped.includes(item.sourceNodeId ?? '') && !present.some((own) => isSame(own, item)));
+  const inputs = graphInputNodesForPort(card, 'media');
+  // In another project, a copy of the book has its pictures without what has made them.
+  const isFedBy = (id = '') => inputs.some(({ vdId }) => vdId === id);
+  const present = layout.items.filter(({ fedBy, sourceNodeId = '' }) => !isFedBy(fedBy) || isOnCanvas(sourceNodeId));
+  const runs = inputs.filter(({ vdType }) => vdType === 'generator').map(({ vdId }) => itemsOf(vdId));
+  const dropped = layout.dropped ?? leftOutOf(runs, present);
+  const added = missing(runs.flat(), present).filter(({ sourceNodeId = '' }) => !dropped.includes(sourceNodeId));
   const isLess = present.length < layout.items.length;
-  if (added.length === 0 && !isLess) return;
-  const vdLayout = withItems(layout, [...present, ...added]);
+  const isNoted = layout.dropped !== undefined || dropped.length === 0;
+  if (added.length === 0 && !isLess && isNoted) return;
+  const vdLayout = { ...withItems(layout, [...present, ...added]), dropped };
   if (isLess) {
     changeFields<LayoutNode>(card, { vdLayout });
     return;
   }
   changeBook(card, vdLayout);
   afterMutation(undefined, [card]);
+}
+
+/** Of a run of which a book has some pictures, the user has taken the others out. */
+function leftOutOf(runs: readonly LayoutItem[][], present: readonly LayoutItem[]): string[] {
+  const known = runs.filter((items) => missing(items, present).length < items.length);
+  return missing(known.flat(), present).flatMap(({ sourceNodeId }) => sourceNodeId ?? []);
+}
+
+function missing(items: readonly LayoutItem[], present: readonly LayoutItem[]): LayoutItem[] {
+  return items.filter((item) => !present.some((own) => isSame(own, item)));
 }
 
 /** A picture goes with its edge; an undo brings it back to its place, with what was written for it. */
