@@ -174,6 +174,9 @@ test('a book that a generator feeds has what that has made by now, without what 
   const run = beginNodeWork(generator, { busy: '生成中' });
   if ('end' in run) run.end();
   expect(labels(card)).toBe('甲乙丙');
+  setSelection(canvasNodes(), true);
+  expect(labels(makeBook())).toBe('甲乙丙');
+  await undo();
   card.vdLayout = { ...card.vdLayout, items: card.vdLayout.items.slice(1), dropped: ['甲'] };
   deleteNodes(new Set(['乙']));
   followResults(card);

@@ -24,12 +24,14 @@ export function addConnected(card: LayoutNode, { from, port }: Input): void {
   else changeBook(card, card.vdLayout);
 }
 
-/** A new book of what these nodes give. */
+/** A new book of what these nodes give. Who has selected all has a generator and what it has made: that comes in once. */
 export function bookOf(from: readonly CanvasNode[]): LayoutConfig {
-  return layoutConfigDefaults(
-    from.flatMap(({ vdId }) => itemsOf(vdId)),
-    designModeOfNode(from[0]),
-  );
+  const items = new Map<unknown, LayoutItem>();
+  for (const item of from.flatMap(({ vdId }) => itemsOf(vdId))) {
+    const name = item.sourceNodeId ?? item;
+    if (!items.has(name)) items.set(name, item);
+  }
+  return layoutConfigDefaults([...items.values()], designModeOfNode(from[0]));
 }
 
 /** What a node gives to a book: its picture; those of a generator's latest run; those that are merged into a card. */
