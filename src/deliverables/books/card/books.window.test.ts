@@ -8,7 +8,7 @@ import { select, setSelection } from '../../../canvas/editing/selection/selectio
 import { createGraphEdge, removeEdges } from '../../../canvas/graph/edge-changes';
 import { newGraphStore } from '../../../canvas/graph/open-graph';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
-import { redo, undo } from '../../../canvas/stage/history/history';
+import { historyDepth, redo, undo } from '../../../canvas/stage/history/history';
 import { nodeKind } from '../../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../../canvas/stage/node-list';
 import { beginNodeWork } from '../../../canvas/stage/node-work/node-work';
@@ -171,14 +171,20 @@ test('a book that a generator feeds has what that has made by now, without what 
     };
     await putPicture(id, { generationContext });
   }
-  const run = beginNodeWork(generator, { busy: '生成中' });
-  if ('end' in run) run.end();
+  const endRun = () => {
+    const run = beginNodeWork(generator, { busy: '生成中' });
+    if ('end' in run) run.end();
+  };
+  endRun();
   expect(labels(card)).toBe('甲乙丙');
   setSelection(canvasNodes(), true);
   expect(labels(makeBook())).toBe('甲乙丙');
   await undo();
   card.vdLayout = { ...card.vdLayout, items: card.vdLayout.items.slice(1), dropped: ['甲'] };
   deleteNodes(new Set(['乙']));
+  const steps = historyDepth();
+  endRun();
+  expect(historyDepth()).toEqual(steps);
   followResults(card);
   expect(labels(card)).toBe('丙');
   // What was written for it is there again, too.

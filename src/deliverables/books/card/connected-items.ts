@@ -69,11 +69,19 @@ export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolea
  * an undo step: words can go with it.
  */
 export function followResults(card: LayoutNode): void {
-  const { vdLayout: layout } = card;
   const inputs = graphInputNodesForPort(card, 'media');
   // In another project, a copy of the book has its pictures without what has made them.
   const isFedBy = (id = '') => inputs.some(({ vdId }) => vdId === id);
-  const present = layout.items.filter(({ fedBy, sourceNodeId = '' }) => !isFedBy(fedBy) || isOnCanvas(sourceNodeId));
+  takeResults(
+    card,
+    card.vdLayout.items.filter(({ fedBy, sourceNodeId = '' }) => !isFedBy(fedBy) || isOnCanvas(sourceNodeId)),
+  );
+}
+
+/** The same at the end of a run, which is an undo step of its own: what is gone stays until somebody looks at the book. */
+export function takeResults(card: LayoutNode, present: readonly LayoutItem[] = card.vdLayout.items): void {
+  const { vdLayout: layout } = card;
+  const inputs = graphInputNodesForPort(card, 'media');
   const runs = inputs.filter(({ vdType }) => vdType === 'generator').map(({ vdId }) => itemsOf(vdId));
   const dropped = layout.dropped ?? leftOutOf(runs, present);
   const added = missing(runs.flat(), present).filter(({ sourceNodeId = '' }) => !dropped.includes(sourceNodeId));
