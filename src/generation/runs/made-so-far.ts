@@ -22,11 +22,11 @@ export interface Present {
 export async function madeSoFar(generator: CanvasNode): Promise<Present[]> {
   const scope = projectScope();
   const orders = scope ? await ordersFor(scope) : [];
-  const coming = orders.flatMap(({ id, order: { image, isUnsent } }) =>
-    image.source === generator.vdId && !isUnsent && !nodeIndex.has(id)
-      ? { id, isComing: true, ...shotOf(image.generationContext) }
-      : [],
-  );
+  const coming = orders.flatMap(({ id, order: { image, isUnsent } }) => {
+    // Base images for graphic design name it only in the record of how they were made.
+    const isOwn = [image.source, asRecord(image.generationContext).generatorId].includes(generator.vdId);
+    return isOwn && !isUnsent && !nodeIndex.has(id) ? { id, isComing: true, ...shotOf(image.generationContext) } : [];
+  });
   return [...resultsOn(generator), ...coming];
 }
 
