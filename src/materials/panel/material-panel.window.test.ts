@@ -8,6 +8,7 @@ import { givePictures } from '../../canvas/editing/taking/picture-targets';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import { historyDepth, redo, undo } from '../../canvas/stage/history/history';
 import { readSections, writeSections } from '../../canvas/stage/state-sections';
 import { setView } from '../../canvas/stage/view/view';
@@ -57,6 +58,7 @@ test('a reference that is looked at larger goes with its panel', async () => {
   await button('更换墙面参考图').hover();
   await expect.poll(() => document.querySelector('.mat-ref-popover')).not.toBeNull();
   deleteNodes(new Set([node.vdId]));
+  afterMutation();
   await expect.poll(() => document.querySelector('.mat-ref-popover')).toBeNull();
 });
 
