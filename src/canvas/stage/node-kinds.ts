@@ -247,6 +247,8 @@ interface NodeInGraph<Live extends CanvasNode> {
   inputAdded?(node: Live, edge: Readonly<EdgeRecord>): void;
   /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
   inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
+  /** The edges in whose place this one is seen: the node stands for others, which are not on the canvas now. */
+  seenFor?(node: Live, edge: Readonly<EdgeRecord>): readonly EdgeRecord[];
   /** The nodes whose pictures it hands on as cameras, by their ids. It is a camera by itself unless told otherwise. */
   cameras?(node: Live): readonly string[] | undefined;
   /** The node is a copy, and has the inputs that were copied along. It can have others connected, too. */

@@ -1,5 +1,6 @@
 import { changeFields } from '../../canvas/editing/history/fields';
 import { copyImageSrcToClipboard, revealImageInFolder, savePngViaDialog } from '../../canvas/kinds/image/file-actions';
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { rememberedMediaOutput } from '../../canvas/stage/media/output-cache';
 import { mediaNodeSizeForOutput, mediaOutputCacheKey, originalOutputDataURL } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
@@ -74,7 +75,7 @@ async function copyPicture(node: CanvasNode): Promise<void> {
 }
 
 async function downloadPicture(node: CanvasNode): Promise<void> {
-  const path = await savePngViaDialog(await mediaQuickDataURL(node), node.vdLabel || '图片');
+  const path = await savePngViaDialog(await mediaQuickDataURL(node), pictureName(node) || '图片');
   if (path) say(`图片已导出：${path}`);
 }
 

@@ -4,7 +4,7 @@ import { forOtherProjects } from '../../editing/copies/templates';
 import type { NodeKind } from '../../stage/node-kinds';
 import { expandCollapsedCard } from './expand';
 import { describeGroup, PREVIEW, rebuildCollapsedNode } from './group-card';
-import { coverTransform, type GroupNode, mergedPictures, templateOf, withOwnMembers } from './group-node';
+import { coverTransform, edgesBehind, type GroupNode, mergedPictures, templateOf, withOwnMembers } from './group-node';
 
 /** One card in the place of a group of nodes. */
 export const groupKind: NodeKind<GroupNode> = {
@@ -42,6 +42,7 @@ export const groupKind: NodeKind<GroupNode> = {
       };
     },
   },
+  graph: { ...KIND_TRAITS.collapsed.graph, seenFor: edgesBehind },
   words: {
     describe: ({ vdCollapsedCount: count }) => ({
       short: `合并节点 · ${count} 个节点 · 双击或按 Q 展开`,

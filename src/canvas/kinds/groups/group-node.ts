@@ -68,6 +68,21 @@ export function mergedPictures({ vdCollapsedTemplate: template }: GroupNode): re
   return found;
 }
 
+/** The picture of a node that is merged into a card, as it would come back; undefined for any other node. */
+export function mergedPicture(id: string): RecordedPicture | undefined {
+  const card = groupOf(id);
+  const record = card?.vdCollapsedTemplate.nodes.find((each) => each.id === id);
+  const picture = record && nodeKind(record.type)?.pictures?.recorded?.(record);
+  return picture && { ...picture, room: card?.vdRoom || picture.room };
+}
+
+/** The members with pictures of which nothing else in the group was made, by their ids. */
+export function lastPictures({ vdCollapsedTemplate: { nodes: members, edges } }: GroupNode): string[] {
+  const used = new Set(edges.map(({ from }) => from));
+  const hasPicture = (record: NodeRecord) => !!nodeKind(record.type)?.pictures?.recorded?.(record).source;
+  return members.flatMap((record) => (hasPicture(record) && !used.has(record.id) ? record.id : []));
+}
+
 /** The ids and the rooms of a node and, where it is a group's card, of those in whose place it stands. */
 export function withMembers(node: CanvasNode): { id: string; room: string }[] {
   const { vdId: id, vdRoom: room = '' } = node;
@@ -105,12 +120,9 @@ export function keepForMembers(edges: readonly EdgeRecord[]): EdgeRecord[] {
 export function forgetForMembers(edges: readonly EdgeRecord[]): () => void {
   if (edges.length === 0) return () => {};
   const connected = new Set([...graphStore().edges.values()].map(wayOf));
-  const ways = new Set(edges.map(wayOf).filter((way) => !connected.has(way)));
-  const isCut = (card: GroupNode, edge: KeptEdge) => proxyEdges(card, [edge]).some((proxy) => ways.has(wayOf(proxy)));
+  const away = edges.filter((edge) => !connected.has(wayOf(edge)));
   const cut = new Set(
-    groupsOnCanvas().flatMap((card) =>
-      card.vdCollapsedBoundaryEdges.filter((edge) => isCut(card, edge)).map(({ id }) => id),
-    ),
+    groupsOnCanvas().flatMap((card) => away.flatMap((edge) => edgesBehind(card, edge).map(({ id }) => id))),
   );
   const given = groupsOnCanvas().flatMap((card) => {
     const { vdId: cardId, vdCollapsedBoundaryEdges: kept } = card;
@@ -125,6 +137,12 @@ export function forgetForMembers(edges: readonly EdgeRecord[]): () => void {
       if (isGroupNode(card)) card.vdCollapsedBoundaryEdges = withTaken(card.vdCollapsedBoundaryEdges, gone);
     }
   };
+}
+
+/** The edges of members that are seen as this one of their card. */
+export function edgesBehind(card: GroupNode, edge: EdgeRecord): EdgeRecord[] {
+  const isSo = (kept: KeptEdge) => proxyEdges(card, [kept]).some((proxy) => wayOf(proxy) === wayOf(edge));
+  return card.vdCollapsedBoundaryEdges.filter(isSo);
 }
 
 function wayOf({ from, to, port }: EdgeRecord): string {
