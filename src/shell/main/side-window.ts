@@ -1,5 +1,5 @@
 import { app, BrowserWindow, session } from 'electron';
-import { applicationPath } from '../../desktop/main/files';
+import { windowIcon } from './identity';
 import { refusePermissions } from './permissions';
 import { offerTextMenu } from './text-menu';
 import { mainWindow } from './window';
@@ -35,7 +35,7 @@ export function openSideWindow(options: SideWindow): BrowserWindow {
     width,
     height,
     show,
-    icon: applicationPath('resources', 'icon.png'),
+    ...windowIcon(),
     webPreferences: { ...SEALED, partition },
   });
   const closeToo = () => window.destroy();
