@@ -13,6 +13,7 @@ import { newUserData, userChooses } from './test-user-data';
 const disk = vi.hoisted(() => {
   const failure = (code: string) => Object.assign(new Error(code), { code });
   const disk = {
+    failure,
     /** What can be flushed. */
     flushes: 'everything' as 'everything' | 'files' | 'nothing',
     /** How many times in a row a file that has just been written cannot be moved or written to. */
@@ -62,6 +63,11 @@ vi.mock('node:fs', async (original) => {
     },
     fstatSync: (file: number) => disk.number(real.fstatSync(file)),
     lstatSync: (path: string) => disk.number(real.lstatSync(path, { throwIfNoEntry: false })),
+    rmSync: (...wanted: Parameters<typeof real.rmSync>) => {
+      // It has got this name a moment ago.
+      if (disk.holds > 0 && String(wanted[0]).endsWith('.old')) throw disk.failure('EBUSY');
+      real.rmSync(...wanted);
+    },
     fsyncSync: (file: number) => disk.flush(real.fstatSync(file).isDirectory()),
     fdatasyncSync: () => disk.flush(false),
   };
