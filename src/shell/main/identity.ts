@@ -28,8 +28,8 @@ export function useDevelopmentIdentity(): void {
 }
 
 /**
- * What a window shows in the taskbar. On Windows, the installed program has a drawing of its own for each size, which a
- * window without an icon shows; a large picture would be made smaller roughly.
+ * What a window shows in the taskbar. On Windows, the installed program has an icon of its own, which is shown for a window
+ * without one; a large picture would be made smaller roughly.
  */
 export function windowIcon(): { icon?: string } {
   if (app.isPackaged && process.platform === 'win32') return {};

@@ -3,6 +3,7 @@ import { windowIcon } from './identity';
 import { refusePermissions } from './permissions';
 import { offerTextMenu } from './text-menu';
 import { mainWindow } from './window';
+import { fittingSize } from './window-size';
 
 interface SideWindow {
   title: string;
@@ -32,8 +33,7 @@ export function openSideWindow(options: SideWindow): BrowserWindow {
   refusePermissions(session.fromPartition(partition));
   const window = new BrowserWindow({
     title,
-    width,
-    height,
+    ...fittingSize({ width, height }),
     show,
     ...windowIcon(),
     webPreferences: { ...SEALED, partition },

@@ -12,8 +12,12 @@ const SLACK = 16;
 
 /** The sizes that a new window begins with and cannot be smaller than. None exceeds a screen's free area. */
 export function windowSizes() {
-  const { width, height } = within(USUAL, [screen.getPrimaryDisplay()]);
-  return { width, height, ...smallest() };
+  return { ...fittingSize(USUAL), ...smallest() };
+}
+
+/** The size of a new window that would like this one. */
+export function fittingSize(size: Size): Size {
+  return within(size, [screen.getPrimaryDisplay()]);
 }
 
 /**
