@@ -1,6 +1,5 @@
 import { graphInputNodeForPort } from '../canvas/graph/connected';
 import type { CanvasNode } from '../canvas/stage/node-kinds';
-
 import { say } from '../canvas/stage/say';
 import { generatorInputs, type SentMaterials } from './inputs';
 

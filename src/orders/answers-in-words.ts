@@ -2,7 +2,7 @@ import { newImageId } from '../canvas/kinds/image/image-node';
 import { followSaves } from '../canvas/stage/delivery';
 import { type ProjectScope, projectScope } from '../canvas/stage/project-scope';
 import { say } from '../canvas/stage/say';
-import { failureText, isRecord, parseJSON } from '../contract/plain';
+import { asText, failureText, isRecord, parseJSON } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';
 import { request } from '../desktop/seam';
 import { EngineError } from '../providers/engine-error';
@@ -10,6 +10,7 @@ import { wordsIn } from '../providers/requests/chat';
 import { guarded } from '../shell/guarded';
 import { lasting } from '../shell/lasting-work';
 import { addCost, type WordsCost } from './log/generation-log';
+import { isOrderedFor, orderedFor } from './ordered-for';
 import type { Step } from './steps';
 
 /**
@@ -73,7 +74,7 @@ export async function askFor<Answer>(
   const id = newImageId();
   asked.set(id, { scope, place });
   try {
-    const note = JSON.stringify({ projectId: scope.project.id, answer: place });
+    const note = JSON.stringify({ ...orderedFor(scope), answer: place });
     await request('delivery:note', { id, note }).catch((failure) =>
       console.warn('[orders] a question is not on the disk', failureText(failure)),
     );
@@ -99,7 +100,7 @@ async function bringLeftAnswers(): Promise<void> {
   if (!scope) return;
   for (const id of [...asked.keys()]) if (asked.get(id)?.scope === scope) put(id);
   for (const { id, note } of await request('delivery:list')) {
-    const place = placeIn(note, scope);
+    const place = await placeIn(note, scope);
     const reading = place && readings.get(place.step);
     if (!reading || asked.has(id)) continue;
     asked.set(id, { scope, place });
@@ -142,10 +143,11 @@ function put(id: DeliveryId): void {
   asked.set(id, { ...each, isPut: true });
 }
 
-function placeIn(note: string, { project }: ProjectScope): WordsPlace | null {
+async function placeIn(note: string, scope: ProjectScope): Promise<WordsPlace | null> {
   const found = parseJSON(note);
-  if (!isRecord(found) || found.projectId !== project.id || !isRecord(found.answer)) return null;
-  const { answer } = found;
+  if (!isRecord(found) || !isRecord(found.answer)) return null;
+  const { answer, projectId, folder } = found;
+  if (!(await isOrderedFor({ projectId: asText(projectId), folder: asText(folder) }, scope))) return null;
   // Earlier versions have only kept answers about pictures.
   return { ...answer, step: typeof answer.step === 'string' ? answer.step : 'picture-question' };
 }

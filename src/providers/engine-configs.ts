@@ -1,9 +1,8 @@
 import { type EngineConfig, type EngineConfigs, type EngineSaveAnswer, KEPT_KEY } from '../contract/engines';
 import { followersOf } from '../contract/followers';
-import { clonePlain, failureText, isRecord } from '../contract/plain';
+import { clonePlain, failureText, isRecord, parseJSON } from '../contract/plain';
 import { requestSync } from '../desktop/seam';
 import { PROVIDERS } from './registry/engines';
-import { readStoredJSON } from './stored-json';
 
 /** Where settings stood before the main process kept them. What it cannot store is left here, without the keys. */
 const LOCAL_CONFIGS = 'vd_engines';
@@ -86,7 +85,7 @@ function keep(configs: EngineConfigs): EngineSaveAnswer {
 }
 
 function readLocalConfigs(): EngineConfigs | null {
-  const stored = readStoredJSON(LOCAL_CONFIGS);
+  const stored = parseJSON(localStorage.getItem(LOCAL_CONFIGS));
   if (!isRecord(stored)) return null;
   return Object.fromEntries(Object.entries(stored).filter(([, config]) => isRecord(config))) as EngineConfigs;
 }

@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import { icon } from './icons';
 import type { Command } from './keys/commands';
 import { openLayer } from './keys/layers';
 
@@ -41,8 +42,8 @@ export function openDialog(options: DialogOptions): Dialog {
   card.ariaLabel = card.querySelector('h2')?.textContent ?? label ?? null;
   mask.append(card);
   mask.addEventListener('mousedown', (event) => {
-    // The second half of a double click on what has opened the dialog is not meant for it.
-    if (event.target === mask && event.detail < 2) onBackdrop?.();
+    // The second half of a double click on what has opened the dialog is not meant for it, nor is what closes an open list.
+    if (event.target === mask && event.detail < 2 && !mask.querySelector(':popover-open, select:open')) onBackdrop?.();
   });
   document.body.append(mask);
   const letGo = openLayer({ element: mask, kind: 'screen', isTop: level === 'top', close: onEscape, commands });
@@ -54,6 +55,15 @@ export function openDialog(options: DialogOptions): Dialog {
       letGo();
     },
   };
+}
+
+/** In the corner of a dialog. */
+export function closeButton(close: () => unknown): TemplateResult {
+  return html`
+    <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${close}>
+      ${icon('close', 16)}
+    </button>
+  `;
 }
 
 interface TextQuestion {
@@ -112,31 +122,66 @@ export function askAppText({
 }
 
 /** Asks for a yes or a no. */
-export function askAppConfirm({
+export async function askAppConfirm({
   title = '确认操作',
   message = '',
   confirmLabel = '确认',
 }: ConfirmQuestion = {}): Promise<boolean> {
-  return new Promise((answer) => {
-    const settle = (confirmed: boolean) => {
+  const answers = [
+    { answer: 'no', label: '取消' },
+    { answer: 'yes', label: confirmLabel },
+  ] as const;
+  return (await askWhich({ title, message, answers, otherwise: 'no' })) === 'yes';
+}
+
+interface Question<Answer extends string> {
+  title: string;
+  message: string;
+  /** The last one is what is usually wanted. */
+  answers: readonly { answer: Answer; label: string; isDanger?: true }[];
+  /** What Escape and a press beside the card stand for; without it, one of the buttons has to be pressed. */
+  otherwise?: NoInfer<Answer>;
+  /** Ends the question: there is nothing to be asked any more. */
+  gone?: AbortSignal;
+}
+
+/** Asks which of a few things is to be done. Null when what is asked about has gone meanwhile. */
+export function askWhich<Answer extends string>({
+  title,
+  message,
+  answers,
+  otherwise,
+  gone,
+}: Question<Answer>): Promise<Answer | null> {
+  return new Promise((resolve) => {
+    const settle = (answer: Answer | null) => {
+      gone?.removeEventListener('abort', giveUp);
       dialog.close();
-      answer(confirmed);
+      resolve(answer);
     };
+    const giveUp = () => settle(null);
+    const leave = otherwise && (() => settle(otherwise));
+    const usual = answers.at(-1);
+    const look = (each: (typeof answers)[number]) => (each.isDanger ? 'danger' : each === usual ? 'primary' : '');
     const dialog = openDialog({
       level: 'top',
       width: 420,
-      onBackdrop: () => settle(false),
-      onEscape: () => settle(false),
+      onBackdrop: leave,
+      onEscape: leave,
       content: html`
         <h2>${title}</h2>
         <p>${message}</p>
         <footer>
-          <button class="button" type="button" @click=${() => settle(false)}>取消</button>
-          <button class="button primary" type="button" @click=${() => settle(true)}>${confirmLabel}</button>
+          ${answers.map(
+            (each) => html`
+              <button class="button ${look(each)}" type="button" @click=${() => settle(each.answer)}>${each.label}</button>
+            `,
+          )}
         </footer>
       `,
     });
     // Enter changes nothing that cannot be had back.
-    dialog.element.querySelector('button')?.focus();
+    dialog.element.querySelector<HTMLElement>('button:not(.danger)')?.focus();
+    gone?.addEventListener('abort', giveUp);
   });
 }

@@ -95,3 +95,15 @@ test('of two dialogs the one in front takes the input, and each ends by itself',
   }
   expect(document.getElementById('main')?.inert).toBe(false);
 });
+
+test('a press beside the card closes an open list first, and the dialog only after that', async () => {
+  const leave = vi.fn();
+  const dialog = openDialog({ onBackdrop: leave, content: html`<h2>商品</h2><div popover="auto">沙发</div>` });
+  const list = dialog.element.querySelector<HTMLElement>('[popover]');
+  list?.showPopover();
+  pressMouse(dialog.element);
+  expect(leave).not.toHaveBeenCalled();
+  list?.hidePopover();
+  pressMouse(dialog.element);
+  expect(leave).toHaveBeenCalledOnce();
+});

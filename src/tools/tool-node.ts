@@ -3,7 +3,7 @@ import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { nodeById } from '../canvas/stage/node-list';
 
 /** What the card of every tool knows. */
-export interface ToolFields {
+interface ToolFields {
   vdToolKind: string;
   /** The first one was a card that only opens its tool. */
   vdToolVersion: 1 | 2;

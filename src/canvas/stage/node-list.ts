@@ -33,6 +33,12 @@ export function nodeById(id: string | null | undefined): CanvasNode | undefined 
   return nodeIndex.get(id ?? '')?.sceneNode;
 }
 
+/** A node as the canvas has it now: it can have been made anew. Once it has gone, that is what it was. */
+export function nodeNow<Live extends CanvasNode>(node: Live): Live {
+  const now = nodeById(node.vdId);
+  return now?.vdType === node.vdType ? (now as Live) : node;
+}
+
 /** All nodes of the open canvas, in the order of `nodes`. */
 export function canvasNodes(): CanvasNode[] {
   return nodes.map(({ sceneNode }) => sceneNode);

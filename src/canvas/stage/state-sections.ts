@@ -56,6 +56,6 @@ export function writeSections(): Sections {
   return Object.fromEntries([...registered].map(([key, section]) => [key, section.write()]));
 }
 
-export function resetSections(keys: Iterable<SectionKey> = registered.keys()): void {
-  for (const key of keys) registered.get(key)?.reset();
+export function resetSections(): void {
+  for (const section of registered.values()) section.reset();
 }

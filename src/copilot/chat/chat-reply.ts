@@ -1,9 +1,10 @@
 import { chatPreviewDataURL } from '../../canvas/stage/media/outputs';
 import { nodeById } from '../../canvas/stage/node-list';
 import { addCost } from '../../orders/log/generation-log';
+import { EngineError } from '../../providers/engine-error';
 import { type ChatPart, chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
-import { placeNumber } from '../../shell/texts';
+import { joined, placeNumber } from '../../shell/texts';
 import { type CopilotAttachment, contextPictures } from '../context/image-context';
 import type { ConversationMessage } from '../conversation/stored-conversations';
 import { fallbackReply } from './fallback-reply';
@@ -36,7 +37,8 @@ export async function chatReply(
   const previews = await readPreviews(pictures, (done) => say(`正在读取画布图片 · ${done}/${pictures.length}`));
   const asked = `${contextText(pictures, previews)}\n\n用户要求：${text}`;
   say('正在理解图片与画布上下文…');
-  const answer = await chat(target.engineId, {
+  const log = () => addCost(target.engineId, 0, target.model, 'vizu 对话');
+  const asking = chat(target.engineId, {
     model: target.model,
     maxTokens: MOST_WORDS,
     messages: [
@@ -45,7 +47,11 @@ export async function chatReply(
       { role: 'user', content: [{ type: 'text', text: asked }, ...pictureParts(pictures, previews)] },
     ],
   });
-  addCost(target.engineId, 0, target.model, 'vizu 对话');
+  const answer = await asking.catch((failure) => {
+    if (failure instanceof EngineError && failure.mayBeBilled) log();
+    throw failure;
+  });
+  log();
   return plainWords(answer);
 }
 
@@ -76,14 +82,12 @@ async function readPreviews(pictures: readonly CopilotAttachment[], tell: (done:
 function contextText(pictures: readonly CopilotAttachment[], previews: readonly string[]): string {
   if (!pictures.length) return '当前没有锁定图片。';
   const lines = pictures.map(({ label, room, resultIndex }, index) =>
-    [
+    joined(
       `${placeNumber(index)}. ${label}`,
       room,
       `结果版本 ${resultIndex + 1}`,
       !previews[index] && '图片读取失败，未随消息提供',
-    ]
-      .filter(Boolean)
-      .join(' · '),
+    ),
   );
   return `当前已锁定图片（编号与后续图片顺序一致）：\n${lines.join('\n')}`;
 }

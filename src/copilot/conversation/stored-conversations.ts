@@ -1,6 +1,5 @@
-import { asText, recordsIn } from '../../contract/plain';
+import { asText, parseJSON, recordsIn } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
-import { readStoredJSON } from '../../providers/stored-json';
 
 const KEY = 'vd_copilot_conversations_v1';
 const MOST = 30;
@@ -19,14 +18,18 @@ export interface CopilotConversation {
   title: string;
   /** The folder of the project that it is about; empty when there was none. */
   projectPath: string;
+  /** That project's id: another one can have come into the folder. Earlier versions have not noted it. */
+  projectId?: string;
   messages: ConversationMessage[];
 }
 
 /** The stored conversations that belong to a project, the newest first; without one, all of them. */
 export function conversationsOf(project: ProjectRecord | undefined): CopilotConversation[] {
+  const isAbout = ({ path, id }: ProjectRecord, { projectPath, projectId = id }: CopilotConversation) =>
+    !projectPath || (projectPath === path && projectId === id);
   return stored()
     .map(readConversation)
-    .filter(({ projectPath }) => !projectPath || !project || projectPath === project.path);
+    .filter((conversation) => !project || isAbout(project, conversation));
 }
 
 /** Puts a conversation before all others. Where the disk takes no more, the oldest make room, and it goes on unstored. */
@@ -44,7 +47,7 @@ export function storeConversation(conversation: CopilotConversation): void {
 }
 
 function stored(): Record<string, unknown>[] {
-  return recordsIn(readStoredJSON(KEY));
+  return recordsIn(parseJSON(localStorage.getItem(KEY)));
 }
 
 function readConversation(record: Record<string, unknown>): CopilotConversation {

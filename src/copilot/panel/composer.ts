@@ -1,6 +1,6 @@
-import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import './composer.css';
 import { html, type TemplateResult } from 'lit-html';
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { selectNodeById } from '../../canvas/editing/selection/selection';
 import type { ImageNode } from '../../canvas/kinds/image/image-node';
 import { bringPictures } from '../../canvas/kinds/image/import/batch';

@@ -9,22 +9,18 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { bringIntoView } from '../../canvas/stage/view/fitting';
 import type { Point } from '../../canvas/stage/view/view';
+import { MOST_SOURCES } from '../../deliverables/furnishing/sources';
 import { createGeneratorNode } from '../../generation/generator/create-generator';
 import { generatorSize } from '../../generation/generator/panel-size';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { batchOf } from '../../generation/recipes/recipe';
 import { resultsSize } from '../../generation/runs/result-places';
-
-/** How many pictures one furnishing node works from. */
-const MOST_FURNISHED = 8;
+import { portionsOf } from '../../shell/portions';
 
 /** From the pictures to what works with them, and from one of these nodes to the next, in world units. */
 const ASIDE = 150;
 const BELOW = 90;
-
-/** Of the cards that are no generators. */
-const CARD_HEIGHT = 408;
 
 interface RenderOptions {
   /** Where the generators are to be, in their order; beside the pictures otherwise. */
@@ -45,7 +41,7 @@ export function createRenderWorkflowFromIds(
   if (!projectScope()) throw new Error('请先打开项目');
   const sources = picturesAmong(sourceIds);
   if (!sources.length) throw new Error('没有可用的图片节点');
-  const batches = chunks(sources, MAX_GENERATOR_CAMERAS);
+  const batches = portionsOf(sources, MAX_GENERATOR_CAMERAS);
   const places = columnBeside(
     sources,
     batches.map((batch) => heightWithResults(batch.length, { ...graphParamsDefaults(), ...params })),
@@ -70,14 +66,14 @@ export async function createSoftWorkflowFromIds(
   if (!sources.length) throw new Error('没有可用于软装提取的图片');
   const rooms = new Set(sources.map(({ vdRoom = '' }) => vdRoom));
   const batches = [...rooms].flatMap((room) =>
-    chunks(
+    portionsOf(
       sources.filter(({ vdRoom = '' }) => vdRoom === room),
-      MOST_FURNISHED,
+      MOST_SOURCES,
     ),
   );
   const places = columnBeside(
     sources,
-    batches.map(() => CARD_HEIGHT),
+    batches.map(() => NODE_CARD_H),
   );
   const made: CanvasNode[] = [];
   for (const [index, batch] of batches.entries()) {
@@ -104,7 +100,7 @@ export async function createLayoutWorkflowFromIds(
   const furnishing = liveNodes(softIds).filter(({ vdType }) => vdType === 'soft');
   const from = [...sources, ...furnishing];
   if (!from.length) throw new Error('没有可用于排版的图片或软装数据');
-  const [near] = columnBeside(sources.length ? sources : furnishing, [CARD_HEIGHT]);
+  const [near] = columnBeside(sources.length ? sources : furnishing, [NODE_CARD_H]);
   const layout = await makeOffered('layout', { from, near, message: undefined });
   if (!layout) throw new Error('未能创建版式输出节点');
   bringIntoView([layout]);
@@ -124,12 +120,6 @@ function liveNodes(ids: readonly string[]): CanvasNode[] {
 
 function picturesAmong(ids: readonly string[]): CanvasNode[] {
   return liveNodes(ids).filter(isMediaConnectionSource);
-}
-
-function chunks<Item>(items: readonly Item[], size: number): Item[][] {
-  return Array.from({ length: Math.ceil(items.length / size) }, (_, index) =>
-    items.slice(index * size, (index + 1) * size),
-  );
 }
 
 /** The upper left corners of nodes of these heights, below one another, to the right of what they work with. */

@@ -1,13 +1,13 @@
 import { changeFields } from '../../canvas/editing/history/fields';
 import { followMutations } from '../../canvas/stage/after-mutation';
-import { nodeById } from '../../canvas/stage/node-list';
+import { nodeNow } from '../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { clamp } from '../../contract/numbers';
 import { asRecord, isRecord } from '../../contract/plain';
 import type { VisionTarget } from '../../providers/vision';
 import { showPage } from '../books/card/layout-card';
-import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
+import type { LayoutNode } from '../books/card/layout-node';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../books/config/layout-config';
 import { type Book, takeBook } from '../books/plan/book';
 import { type PageWords, setLayoutPageCopy, withItems } from '../books/plan/page-copy';
@@ -50,10 +50,7 @@ interface Draft {
 /** `draw` is called whenever there is something else to see, `changed` after each change of the book. */
 export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; changed(): void }) {
   const { vdId: nodeId } = node;
-  const live = () => {
-    const now = nodeById(nodeId);
-    return isLayoutNode(now) ? now : node;
-  };
+  const live = () => nodeNow(node);
   let layout = node.vdLayout;
   let awaited: Draft['awaited'] = [];
   let page = node.vdLayoutDesiredPage;
@@ -114,13 +111,13 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       if (from < 0 || to < 0 || to >= layout.items.length) return;
       take(withItems(layout, layout.items.toSpliced(from, 1).toSpliced(to, 0, item)));
     },
-    remove: (item) =>
-      take(
-        withItems(
-          layout,
-          layout.items.filter((other) => other !== item),
-        ),
-      ),
+    remove(item) {
+      const left = layout.items.filter((other) => other !== item);
+      const { fedBy, sourceNodeId } = item;
+      // Its generator is still connected, and would bring it again.
+      const dropped = fedBy && sourceNodeId ? [...layout.dropped, sourceNodeId] : layout.dropped;
+      take({ ...withItems(layout, left), dropped });
+    },
     turn(by) {
       page = clamp(editing.page + by, 0, editing.plan.length - 1);
       showPage(live(), page);

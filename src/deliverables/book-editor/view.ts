@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { choice } from '../../canvas/editing/controls/choice';
 import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
@@ -11,7 +10,7 @@ import { studioName } from '../books/pages/frame';
 import { layoutPageCopy, type PageWords } from '../books/plan/page-copy';
 import { layoutMediaPages } from '../books/plan/page-plan';
 import { SOFT_TITLE, type SoftConfig, softStatusCounts } from '../furnishing/items';
-import { softVisionChoices } from '../furnishing/vision-choices';
+import { visionModelList } from '../furnishing/vision-choices';
 import type { BookEditing } from './editing';
 
 const ASPECTS: readonly { id: LayoutAspect; name: string }[] = [
@@ -161,25 +160,13 @@ function pageWords(editing: BookEditing, inHand: InHand | null, hold: Panel['hol
 
 function writer(editing: BookEditing): TemplateResult {
   const { layout, target, told, isWriting, change, write } = editing;
-  const options = softVisionChoices().map(({ engineId, model, label }) => ({ value: `${engineId}|${model}`, label }));
   const requests = layoutMediaPages(layout).length + 1;
   const hint = target
     ? '将分析已连接图片，生成封面概念和每一页的独立文案。'
     : '请先在 设置 → 引擎 配置dov、OpenAI 或 DeepSeek 视觉模型。';
   return html`
     <div class="book-writer">
-      ${choice({
-        name: '视觉模型',
-        tip: '用于分析图片的视觉模型',
-        options,
-        value: target ? `${target.engineId}|${target.model}` : '',
-        isLocked: !target || isWriting,
-        ...(!target && { shown: '未配置视觉模型' }),
-        choose(value) {
-          const [visionEngine = '', ...model] = value.split('|');
-          change({ visionEngine, visionModel: model.join('|') });
-        },
-      })}
+      ${visionModelList({ name: '视觉模型', tip: '用于分析图片的视觉模型', isLocked: isWriting, target, change })}
       <button
         class="button"
         type="button"

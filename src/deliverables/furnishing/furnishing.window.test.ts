@@ -4,6 +4,7 @@ import '../../page/styles/index.css';
 import { textsOn } from '../../canvas/cards/test-cards';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { clearScene } from '../../canvas/stage/clearing';
 import { undo } from '../../canvas/stage/history/history';
 import { loadImageElement } from '../../canvas/stage/media/pictures';
@@ -67,6 +68,19 @@ async function putList(...items: Partial<SoftItem>[]): Promise<SoftNode> {
   await putNode({ id: 'soft', type: 'soft', x: 0, y: 0, soft: { items: items.map(newSoftItem) } });
   return live();
 }
+
+test('renderings that are merged into a card are looked at like any others', async () => {
+  const rooms = [await putPhotograph({ id: 'one' }), await putPhotograph({ id: 'two', y: 600 })];
+  setSelection(rooms, true);
+  const made = createSoftNode(null, { openEditor: false });
+  setSelection(rooms, true);
+  toggleCollapseSelection();
+  says(FOUND);
+  if (made) openSoftEditor(made);
+  await press('识图提取');
+  await expect.element(page.getByRole('status')).toHaveTextContent('已分析 2 张图，新增 2 项');
+  await press('关闭');
+});
 
 test('what is found in the selected pictures joins what is being written, and is an undo step of its own', async () => {
   setSelection([await putPhotograph({ id: 'one', room: '客厅' }), await putPhotograph({ id: 'two', y: 600 })], true);

@@ -1,3 +1,5 @@
+import type { TemplateResult } from 'lit-html';
+import { type Choice, choice } from '../../canvas/editing/controls/choice';
 import { loadConfigs } from '../../providers/engine-configs';
 import { PROVIDERS } from '../../providers/registry/engines';
 import { visionModelsForEngine } from '../../providers/registry/model-lists';
@@ -16,7 +18,7 @@ const ENGINES = ['dazevi', 'openai', 'deepseek'] as const;
 const ONLY_TALKS = /^deepseek-(vl2|chat|v4-pro)$/i;
 
 /** All models that can be asked what is in a picture, those that the engines are set to first. */
-export function softVisionChoices(): VisionTarget[] {
+function softVisionChoices(): VisionTarget[] {
   const configs = loadConfigs();
   return ENGINES.flatMap((engineId) => {
     if (!configs[engineId]?.apiKey) return [];
@@ -37,4 +39,28 @@ export function softVisionTarget(...wanted: (VisionChoice | undefined)[]): Visio
     choices.find(({ engineId, model }) => engineId === choice?.engineId && model === choice.model),
   );
   return found.find(Boolean) ?? choices[0] ?? null;
+}
+
+interface ModelList extends Pick<Choice, 'name' | 'tip' | 'isLocked'> {
+  /** Who is asked now. */
+  target: VisionTarget | null;
+  change(chosen: { visionEngine: string; visionModel: string }): void;
+}
+
+/** Lets the user choose who is asked. */
+export function visionModelList({ name, tip, isLocked, target, change }: ModelList): TemplateResult {
+  const choices = softVisionChoices();
+  const textOf = ({ engineId, model }: VisionChoice) => `${engineId}|${model}`;
+  return choice({
+    name,
+    tip,
+    options: choices.map((each) => ({ value: textOf(each), label: each.label })),
+    value: target ? textOf(target) : '',
+    ...(!target && { shown: '未配置视觉模型' }),
+    isLocked: isLocked || !target,
+    choose(value) {
+      const chosen = choices.find((each) => textOf(each) === value);
+      if (chosen) change({ visionEngine: chosen.engineId, visionModel: chosen.model });
+    },
+  });
 }

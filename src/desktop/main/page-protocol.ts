@@ -81,7 +81,7 @@ export function servePage(
 }
 
 /** A file as an answer; fails when it cannot be read. */
-export async function fileResponse(path: string, headers: Record<string, string> = {}): Promise<Response> {
+async function fileResponse(path: string, headers: Record<string, string> = {}): Promise<Response> {
   const extension = extname(path).toLowerCase();
   const policy = POLICIES[extension];
   return new Response(await patiently(() => readFile(path)), {

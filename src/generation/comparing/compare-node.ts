@@ -27,7 +27,7 @@ interface Compared {
 
 export type CompareNode = Card<{ vdCompare: Compared }>;
 
-export const COMPARE_W = 560;
+const COMPARE_W = 560;
 export const COMPARE_IMG_H = 408;
 
 export function isCompareNode(node: CanvasNode | null | undefined): node is CompareNode {

@@ -1,10 +1,9 @@
-import { html, nothing } from 'lit-html';
 import { followNewKeys, loadConfigs } from '../../providers/engine-configs';
 import { isEngineId } from '../../providers/registry/engine-ids';
 import { engineOf } from '../../providers/registry/engines';
 import { engineToSetUp } from '../../providers/settings/engine-choice';
 import { openEngineSettings } from '../../providers/settings/engine-page';
-import { openDialog } from '../../shell/dialogs';
+import { askWhich } from '../../shell/dialogs';
 import { toast } from '../../shell/toast';
 import { enginesWithKeys } from '../recipes/engines-with-keys';
 import { USUAL_ENGINE } from '../recipes/recipe';
@@ -14,35 +13,23 @@ export function hasKey(engineId: string): boolean {
 }
 
 /** Leads the user to where an engine gets its key, or to another one that has a key; `take` has that one chosen. */
-export function askForKey(engineId: string, take: (engineId: string) => void): void {
+export async function askForKey(engineId: string, take: (engineId: string) => void): Promise<void> {
   const [other] = enginesWithKeys();
   const nameOf = (id: string) => engineOf(id)?.label ?? id;
-  const close = () => dialog.close();
-  const go = (lead: () => void) => () => {
-    close();
-    lead();
-  };
-  const dialog = openDialog({
-    level: 'top',
-    width: 420,
-    onBackdrop: close,
-    onEscape: close,
-    content: html`
-      <h2>还差一个 API Key</h2>
-      <p>
-        ${
-          other
-            ? `「${nameOf(engineId)}」还没有填写 API Key。`
-            : '图片由外部的 AI 引擎生成。在设置里选一个引擎，填写它的 API\u00a0Key，只需一次。'
-        }
-      </p>
-      <footer>
-        <button class="button" type="button" @click=${close}>取消</button>
-        ${other ? html`<button class="button" type="button" @click=${go(() => take(other))}>改用${nameOf(other)}</button>` : nothing}
-        <button class="button primary" type="button" @click=${go(() => leadToKeys(engineId))}>去填写</button>
-      </footer>
-    `,
+  const answer = await askWhich({
+    title: '还差一个 API Key',
+    message: other
+      ? `「${nameOf(engineId)}」还没有填写 API Key。`
+      : '图片由外部的 AI 引擎生成。在设置里选一个引擎，填写它的 API\u00a0Key，只需一次。',
+    answers: [
+      { answer: 'cancel', label: '取消' },
+      ...(other ? [{ answer: 'take other', label: `改用${nameOf(other)}` } as const] : []),
+      { answer: 'fill in', label: '去填写' },
+    ],
+    otherwise: 'cancel',
   });
+  if (answer === 'take other' && other) take(other);
+  if (answer === 'fill in') leadToKeys(engineId);
 }
 
 /** The settings stay open when the key has been saved: whoever has come for it alone is told how to go on. */

@@ -81,7 +81,7 @@ export async function attachImageFileToGraphPort(
 }
 
 /** Stores picture files, and adds them to those that show a generator the room. Says which ones it does not take, and why. */
-export async function attachCameraFiles(generator: CanvasNode, files: readonly NewPicture[]): Promise<void> {
+async function attachCameraFiles(generator: CanvasNode, files: readonly NewPicture[]): Promise<void> {
   const name = cameraName(generator);
   const pictures = files.filter(canBePicture);
   const most = structureInputCount(generator);

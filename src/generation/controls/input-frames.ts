@@ -1,3 +1,4 @@
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import './input-frames.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
@@ -158,7 +159,7 @@ function previewOf(source: CanvasNode): TemplateResult {
   // The same promise for the same picture: it is not taken away while the panel is drawn anew.
   return html`
     <img data-preview-id=${source.vdId} src=${until(turnedMediaThumbDataURL(source, EDGE), nothing)} alt="" />
-    <small>${source.vdLabel || '已连接'}</small>
+    <small>${pictureName(source) || '已连接'}</small>
   `;
 }
 

@@ -25,7 +25,7 @@ export function generateButton(images: readonly ImageNode[], recipe: Recipe, red
     // The second half of a double click: nobody has read yet what there is to confirm.
     if (detail === 2) return;
     if (!hasKey(recipe.engineId)) {
-      askForKey(recipe.engineId, (engineId) => {
+      void askForKey(recipe.engineId, (engineId) => {
         Object.assign(recipe, { engineId, model: undefined });
         redraw();
       });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { openTestWindow } from '../../providers/test-window';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { recipeDefaults } from '../recipes/recipe';
 import { conceptPromptText } from './concept-prompt';
@@ -6,6 +7,8 @@ import { planPromptText } from './plan-prompt';
 import { recipePrompt } from './recipe-prompt';
 import { BESIDE_MARKS, MARK_DIVISION, MATERIAL_BOUNDARY, STRUCTURE_LOCK } from './rules';
 import { cameraPrompt, type RunFacts, runRecipe } from './run-prompt';
+
+openTestWindow();
 
 const params = (own: Partial<GeneratorParams> = {}): GeneratorParams => ({ ...recipeDefaults(), ...own });
 

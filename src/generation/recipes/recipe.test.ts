@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
+import { openTestWindow } from '../../providers/test-window';
 import { editedRecipe, getRecipeSnapshot, replaceRecipe } from './current-recipe';
 import { applyWeather, curRecipeFrom, recipeDefaults } from './recipe';
+
+openTestWindow();
 
 test('a prompt reads the scene in a fixed order, and the rest in its own terms', () => {
   const { blocks, ...recipe } = recipeDefaults();

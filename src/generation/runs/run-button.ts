@@ -26,7 +26,7 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
     if (hadJustTurned(node, timeStamp)) return;
     const { engineId } = node.vdParams;
     if (isBusy) cancelNodeWork(node.vdId);
-    else if (!hasKey(engineId)) askForKey(engineId, (other) => changeParams(node, engineChange(other)));
+    else if (!hasKey(engineId)) void askForKey(engineId, (other) => changeParams(node, engineChange(other)));
     else void guarded(() => runGeneratorNode(node));
   };
   return html`

@@ -1,6 +1,6 @@
-import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import './upscale-dialog.css';
 import { html, nothing } from 'lit-html';
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';

@@ -1,6 +1,6 @@
-import type { Size } from '../../canvas/stage/media/pictures';
 import './quick-start.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import type { Size } from '../../canvas/stage/media/pictures';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';

@@ -1,5 +1,4 @@
-import { isRecord } from '../../contract/plain';
-import { readStoredJSON } from '../../providers/stored-json';
+import { isRecord, parseJSON } from '../../contract/plain';
 
 const KEY = 'vd_quickstart_v1';
 
@@ -32,7 +31,7 @@ export function saveState(change: Partial<QuickStartState>): void {
 
 /** Reads anew what is stored. */
 function loadState(): QuickStartState {
-  const stored = readStoredJSON(KEY);
+  const stored = parseJSON(localStorage.getItem(KEY));
   const isKnown = isRecord(stored) && stored.version === 1 && typeof stored.step === 'number';
   return isKnown
     ? (stored as unknown as QuickStartState)

@@ -1,3 +1,4 @@
+import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
@@ -82,7 +83,7 @@ export const STEPS: readonly Step[] = [
     action: '创建生成节点',
     target: () => boxOf(chosenPictures()[0]) ?? $('canvas-wrap'),
     node: onlyPicture,
-    isPossible: () => canvasNodes().some(isPicture),
+    isPossible: () => canvasNodes().some(isComparableNode),
     act: createGeneratorFromSelection,
     isDone: () => ownGenerator() !== undefined,
   },
@@ -150,18 +151,14 @@ function ownGenerator(): GeneratorNode | undefined {
 
 /** Where there is only one, nobody has to choose it. */
 function chosenPictures(): CanvasNode[] {
-  const chosen = selection().filter(isPicture);
+  const chosen = selection().filter(isComparableNode);
   const only = onlyPicture();
   return chosen.length > 0 || !only ? chosen : [only];
 }
 
 function onlyPicture(): CanvasNode | undefined {
-  const [first, ...others] = canvasNodes().filter(isPicture);
+  const [first, ...others] = canvasNodes().filter(isComparableNode);
   return others.length > 0 ? undefined : first;
-}
-
-function isPicture({ vdType }: CanvasNode): boolean {
-  return vdType === 'image' || vdType === 'variant';
 }
 
 /** One picture is enough for a beginning, and each one is paid for. */

@@ -2,8 +2,7 @@ import './details.css';
 import { html, nothing } from 'lit-html';
 import type { WorkflowTemplate } from '../../canvas/editing/copies/templates';
 import type { AssetKind, ListedAsset } from '../../contract/library';
-import { openDialog } from '../../shell/dialogs';
-import { icon } from '../../shell/icons';
+import { askWhich, closeButton, openDialog } from '../../shell/dialogs';
 import { uniqueAssetName } from './names';
 
 /** What the user says of a new entry. */
@@ -59,9 +58,7 @@ export function askWorkflowDetails(
       onBackdrop: () => settle(null),
       onEscape: () => settle(null),
       content: html`
-        <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${() => settle(null)}>
-          ${icon('close', 16)}
-        </button>
+        ${closeButton(() => settle(null))}
         <h2>${title}</h2>
         <p>${help}</p>
         <label class="form-row">
@@ -109,27 +106,15 @@ export async function resolveAssetName(
   return choice === 'version' ? { details: { ...details, name: uniqueAssetName(details.name, assets, kind) } } : null;
 }
 
-function askAssetConflict({ name }: ListedAsset): Promise<'cancel' | 'version' | 'overwrite'> {
-  return new Promise((answer) => {
-    const settle = (choice: 'cancel' | 'version' | 'overwrite') => {
-      dialog.close();
-      answer(choice);
-    };
-    const dialog = openDialog({
-      width: 420,
-      onBackdrop: () => settle('cancel'),
-      onEscape: () => settle('cancel'),
-      content: html`
-        <h2>资产名称已存在</h2>
-        <p>「${name || '未命名资产'}」已经保存过。覆盖会替换原资产；另存版本会保留原资产。</p>
-        <footer>
-          <button class="button" type="button" @click=${() => settle('cancel')}>取消</button>
-          <button class="button" type="button" @click=${() => settle('version')}>另存版本</button>
-          <button class="button primary" type="button" @click=${() => settle('overwrite')}>覆盖</button>
-        </footer>
-      `,
-    });
-    // Enter replaces nothing.
-    dialog.element.querySelector('button')?.focus();
+function askAssetConflict({ name }: ListedAsset): Promise<'cancel' | 'version' | 'overwrite' | null> {
+  return askWhich({
+    title: '资产名称已存在',
+    message: `「${name || '未命名资产'}」已经保存过。覆盖会替换原资产；另存版本会保留原资产。`,
+    answers: [
+      { answer: 'cancel', label: '取消' },
+      { answer: 'version', label: '另存版本' },
+      { answer: 'overwrite', label: '覆盖' },
+    ],
+    otherwise: 'cancel',
   });
 }

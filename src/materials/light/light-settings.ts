@@ -1,6 +1,7 @@
 import { number, text } from '../../canvas/cards/record-fields';
 import { copyStored, isRecord } from '../../contract/plain';
 import { LIGHT_FIXTURE_GROUPS, type LightConfig } from '../../providers/prompts/light';
+import { joined } from '../../shell/texts';
 import { type Daylight, LIGHT_MODES, LIGHT_PRESETS } from './light-tables';
 import { lightExteriorPresetFor } from './window-views';
 
@@ -124,16 +125,14 @@ function viewName({ exterior, exteriorPreset }: LightSettings): string {
 /** All of it in one line. */
 export function lightSummary({ vdLight: light }: { vdLight: LightSettings }): string {
   const view = viewName(light);
-  return [
+  return joined(
     light.weather,
     light.name || '自然日光',
     lightingModeOf(light).summary,
     `${temperatureOf(light)}K`,
     `强度 ${light.intensity}%`,
     view && `外景 ${view}`,
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  );
 }
 
 /** The weather that a chosen view is to be seen in, where that is not its own. */

@@ -21,7 +21,7 @@ export function materialFace(node: MaterialNode): Piece[] {
 }
 
 /** How many surfaces of a room are set, and how many pictures there are of them. */
-export function materialSummary(set: MaterialSet): string {
+function materialSummary(set: MaterialSet): string {
   const count = MATERIAL_SLOTS.filter(({ key }) => set[key]?.name?.trim() || set[key]?.ref).length;
   return `${count} 类已设置 · ${materialReferenceEntries(set).length} 张参考图`;
 }

@@ -63,7 +63,7 @@ export function showMaterialToneEditor(opener: HTMLElement, room: string, slot: 
   place(element, opener.getBoundingClientRect());
 }
 
-export function hideMaterialToneEditor(): void {
+function hideMaterialToneEditor(): void {
   closeOpen?.();
 }
 

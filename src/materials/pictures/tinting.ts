@@ -20,7 +20,7 @@ const made = new Map<string, Promise<string>>();
 const shown = new Map<string, Promise<string>>();
 
 /** A picture in another tone, as a data URL; empty when it cannot be made. */
-export function tintedMaterialReferenceDataURL(
+function tintedMaterialReferenceDataURL(
   source: string,
   color: string,
   strength: number,

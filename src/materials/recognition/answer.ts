@@ -51,12 +51,12 @@ export function foundMaterials(answer: string, pictures: number): FoundMaterial[
 }
 
 /** The list in a model's answer, whatever stands around it. */
-export function parseMaterialVisionJSON(text: string): unknown[] {
+function parseMaterialVisionJSON(text: string): unknown[] {
   return recordsIn(parseJSON(text.slice(text.indexOf('['), text.lastIndexOf(']') + 1)));
 }
 
 /** The surface that a model means; it cannot mean the one that the user names. */
-export function normalizeMaterialKey(value: unknown): SlotKey | undefined {
+function normalizeMaterialKey(value: unknown): SlotKey | undefined {
   const wanted = String(value ?? '')
     .trim()
     .toLowerCase();

@@ -4,6 +4,7 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { newCount, outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { registerWords, type WordsPlace } from '../../orders/answers-in-words';
+import { joined } from '../../shell/texts';
 import { isMaterialNode, type MaterialNode } from '../panel/material-node';
 import { type MaterialSet, materialSlotLabel } from '../store/entries';
 import { MATERIAL_SLOTS } from '../store/slots';
@@ -111,7 +112,7 @@ function fill(question: RoomQuestion, { materials }: RoomAnswer): WorkOutcome {
   const now = materialsForRoom(room);
   const left = KNOWN.filter(({ key }) => !now?.[key]?.name).length;
   const rest = left ? `${left} 项未识别，可手动补充` : '点 ✦ 可重新识别';
-  const message = [`自动识别完成：已填 ${count} 项`, crops && `自动裁图 ${crops} 张`, rest].filter(Boolean).join(' · ');
+  const message = joined(`自动识别完成：已填 ${count} 项`, crops > 0 && `自动裁图 ${crops} 张`, rest);
   const node = nodeById(nodeId);
   if (isMaterialNode(node)) keepHint(node, message);
   return outcomeOf({ ...newCount(), made: [nodeId] }, message);

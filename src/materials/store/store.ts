@@ -55,7 +55,7 @@ export function adoptMaterials(room: string, stored: unknown): void {
 }
 
 /** The nodes that show the materials of a room, and those that work with them. */
-export function showingMaterials(room: string): CanvasNode[] {
+function showingMaterials(room: string): CanvasNode[] {
   const own = canvasNodes().filter(({ vdType, vdRoom }) => vdType === 'material' && (vdRoom || UNNAMED_ROOM) === room);
   return [...new Set([...own, ...own.flatMap(fedBy)])];
 }

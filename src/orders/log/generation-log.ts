@@ -2,7 +2,6 @@ import { followersOf } from '../../contract/followers';
 import { isRecord, parseJSON } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
 import { request, tell } from '../../desktop/seam';
-import { readStoredJSON } from '../../providers/stored-json';
 
 const KEY = 'vd_costs';
 const MOST = 300;
@@ -37,7 +36,7 @@ export const followCosts = followers.follow;
 
 /** What was bought for all projects in this window, the newest last. */
 export function readCosts(): GenerationLogEntry[] {
-  return entriesIn(readStoredJSON(KEY));
+  return entriesIn(parseJSON(localStorage.getItem(KEY)));
 }
 
 /** Brings back what a crash has taken from the page's storage. */

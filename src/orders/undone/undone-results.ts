@@ -3,8 +3,7 @@ import { nodeIndex } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { followersOf } from '../../contract/followers';
-import { isRecord } from '../../contract/plain';
-import { readStoredJSON } from '../../providers/stored-json';
+import { isRecord, parseJSON } from '../../contract/plain';
 
 const KEY = 'vd_undone_results';
 const MOST = 100;
@@ -12,6 +11,8 @@ const MOST = 100;
 /** A picture that was paid for and that an undo has taken off its canvas. Its file is still in the project. */
 interface Undone {
   projectPath: string;
+  /** Another project can have come into that folder. Earlier versions have not noted it. */
+  projectId?: string;
   record: NodeRecord;
 }
 
@@ -22,9 +23,11 @@ export const followUndoneResults = followers.follow;
 
 /** Those of the open project that are not on the canvas again, the newest first. */
 export function undoneResults(): NodeRecord[] {
-  const path = projectScope()?.project.path;
+  const project = projectScope()?.project;
+  const isOwn = ({ projectPath, projectId = project?.id }: Undone) =>
+    projectPath === project?.path && projectId === project.id;
   return stored()
-    .flatMap(({ projectPath, record }) => (projectPath === path && !nodeIndex.has(record.id) ? record : []))
+    .flatMap((each) => (isOwn(each) && !nodeIndex.has(each.record.id) ? each.record : []))
     .reverse();
 }
 
@@ -34,7 +37,7 @@ export function keepUndone({ project }: ProjectScope, nodes: readonly CanvasNode
   const records = nodes.flatMap((node) => nodeKind(node.vdType)?.write(node) ?? []);
   write([
     ...stored().filter(({ record }) => !ids.has(record.id)),
-    ...records.map((record) => ({ projectPath: project.path, record })),
+    ...records.map((record) => ({ projectPath: project.path, projectId: project.id, record })),
   ]);
 }
 
@@ -47,7 +50,7 @@ export function forgetUndone(ids: ReadonlySet<string>): void {
 let known: readonly Undone[] | null = null;
 
 function stored(): readonly Undone[] {
-  const found = known ?? readStoredJSON(KEY);
+  const found = known ?? parseJSON(localStorage.getItem(KEY));
   known = Array.isArray(found) ? found.filter((each): each is Undone => isRecord(each) && isRecord(each.record)) : [];
   return known;
 }

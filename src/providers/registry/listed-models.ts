@@ -1,7 +1,6 @@
-import { asRecord, asText } from '../../contract/plain';
+import { asRecord, asText, parseJSON } from '../../contract/plain';
 import { isMirrorUrl } from '../addresses';
 import { loadConfigs } from '../engine-configs';
-import { readStoredJSON } from '../stored-json';
 import { engineOf } from './engines';
 
 /** Where the models stand that an engine has listed. */
@@ -23,11 +22,11 @@ export function readModelCatalog(engine: string): string[] {
 
 /** Nothing is listed yet when the engine has moved to another service since: that one has models of its own. */
 export function modelCatalogStatus(engine: string): CatalogStatus {
-  const about = readStoredJSON(`${MODEL_CATALOG_PREFIX}${engine}_meta`);
+  const about = parseJSON(localStorage.getItem(`${MODEL_CATALOG_PREFIX}${engine}_meta`));
   const { syncedAt, source } = asRecord(about);
   const known = asText(source);
   if (isElsewhere(engine, known)) return { count: 0, syncedAt: 0, source: '', models: [] };
-  const stored = readStoredJSON(MODEL_CATALOG_PREFIX + engine);
+  const stored = parseJSON(localStorage.getItem(MODEL_CATALOG_PREFIX + engine));
   const models = Array.isArray(stored) ? stored.map(String).filter(Boolean) : [];
   return { count: models.length, syncedAt: typeof syncedAt === 'number' ? syncedAt : 0, source: known, models };
 }

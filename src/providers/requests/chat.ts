@@ -5,6 +5,7 @@ import { bodyOf, callService, errorDetail, isNetFailure, isRefusal, isWebPage } 
 import { EngineError, refusalOf } from '../engine-error';
 import type { PaidWaiting } from './answers';
 import { untilCancelled } from './cancelling';
+import { firstChoice, messageOf } from './replies';
 import { setUpEngine } from './set-up';
 
 const LIMIT = 120_000;
@@ -69,9 +70,10 @@ function limitFor(engine: string, model: string, most: number): Record<string, u
 export function wordsIn(reply: ServiceReply, label: string): string {
   const { status, text } = reply;
   const body = bodyOf(text);
-  const words = status >= 200 && status <= 299 && wordsOf(body);
+  const isAnswered = status >= 200 && status < 300;
+  const words = isAnswered && wordsOf(body);
   if (words) return words;
-  if (status < 200 || status > 299 || isWebPage(text) || isRefusal(body)) {
+  if (!isAnswered || isWebPage(text) || isRefusal(body)) {
     const detail = errorDetail(reply).slice(0, 220);
     const failure = refusalOf(status, detail);
     const isNowhere = status === 404 && failure === 'address';
@@ -82,15 +84,9 @@ export function wordsIn(reply: ServiceReply, label: string): string {
   throw new EngineError('service', `模型没有返回文字内容${reason ? `（finish_reason=${reason}）` : ''}`, true);
 }
 
-function firstChoice(body: unknown): Record<string, unknown> {
-  const choices = isRecord(body) && Array.isArray(body.choices) ? body.choices : [];
-  return isRecord(choices[0]) ? choices[0] : {};
-}
-
 /** Services put their words in many places. */
 function wordsOf(body: unknown): string {
-  const { message } = firstChoice(body);
-  const { content, text, reasoning_content: thoughts } = asRecord(message);
+  const { content, text, reasoning_content: thoughts } = messageOf(body);
   const { output_text: output, text: whole } = asRecord(body);
   const places = [joinedParts(content ?? text ?? thoughts), output, whole];
   return places.find((words): words is string => typeof words === 'string' && words.trim() !== '') ?? '';

@@ -40,8 +40,13 @@ export function strayPicture(reply: unknown): string | null {
 }
 
 export function messageOf(reply: unknown): Record<string, unknown> {
+  return asRecord(firstChoice(reply).message);
+}
+
+/** A model that is spoken to can give several answers at once. Only one was asked for. */
+export function firstChoice(reply: unknown): Record<string, unknown> {
   const { choices } = asRecord(reply);
-  return asRecord(Array.isArray(choices) && asRecord(choices[0]).message);
+  return asRecord(Array.isArray(choices) && choices[0]);
 }
 
 function imageOfPart(part: unknown): string | null {

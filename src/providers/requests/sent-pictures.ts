@@ -2,7 +2,7 @@ import * as captions from './captions';
 import type { PreparedImageRequest } from './prepared-request';
 
 /** A picture of a request, as the ways that take several send it. */
-export interface SentPicture {
+interface SentPicture {
   /** Of its file, without the ending. */
   name: string;
   url: string;

@@ -1,6 +1,5 @@
-import { asRecord } from '../../contract/plain';
+import { asRecord, parseJSON } from '../../contract/plain';
 import { request } from '../../desktop/seam';
-import { readStoredJSON } from '../stored-json';
 import { typedAddress } from './typed-address';
 
 const PROXY = 'vd_proxy';
@@ -19,7 +18,7 @@ let isApplied = false;
 
 /** The stored choice, and whether it counts in this run. */
 export function storedProxyChoice(): ProxyChoice & { counts: boolean } {
-  const stored = readStoredJSON(PROXY);
+  const stored = parseJSON(localStorage.getItem(PROXY));
   const { mode, custom } = asRecord(stored);
   const chosen = mode === 'custom' || mode === 'direct' ? mode : 'system';
   return {

@@ -1,6 +1,6 @@
+import './avatars.css';
 import { $ } from '../page-elements';
 import { followAvatar, startAccountAvatar } from './account-avatar';
-import './avatars.css';
 
 export { avatar, followAvatar } from './account-avatar';
 export { changeAvatar } from './change-avatar';

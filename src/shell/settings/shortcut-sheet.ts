@@ -1,6 +1,5 @@
 import { html, render } from 'lit-html';
-import { type Dialog, openDialog } from '../dialogs';
-import { icon } from '../icons';
+import { closeButton, type Dialog, openDialog } from '../dialogs';
 import { command } from '../keys/commands';
 import { shortcutTable } from './shortcuts';
 
@@ -15,9 +14,7 @@ export function openShortcutSheet(): void {
     onEscape: close,
     commands: [{ id: 'close-help', label: '关闭', keys: command('help')?.keys, run: close }],
     content: html`
-      <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${close}>
-        ${icon('close', 16)}
-      </button>
+      ${closeButton(close)}
       <h2>快捷键速查</h2>
       <p>图标悬停提示会显示对应快捷键；用到哪条记哪条，不必全背</p>
       <div id="help-keys" tabindex="0" aria-label="快捷键">${shortcutTable()}</div>

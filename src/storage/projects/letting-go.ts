@@ -1,6 +1,5 @@
-import { html } from 'lit-html';
 import { projectScope } from '../../canvas/stage/project-scope';
-import { askAppConfirm, openDialog } from '../../shell/dialogs';
+import { askAppConfirm, askWhich } from '../../shell/dialogs';
 import { DISK_PATIENCE, refusalFor, runningJobs, unsavedProjects } from '../../shell/lasting-work';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas/canvas-phase';
@@ -62,31 +61,20 @@ async function waitOrGiveUp(saving: Promise<boolean>): Promise<boolean | 'leave'
   const [name] = unsavedProjects();
   // Nobody waits long for the view.
   if (!name) return 'leave';
-  return new Promise((answer, fail) => {
-    const settle = (how: boolean | 'leave' | 'stay') => {
-      dialog.close();
-      answer(how);
-    };
-    const stay = () => settle('stay');
-    const dialog = openDialog({
-      level: 'top',
-      width: 420,
-      onEscape: stay,
-      content: html`
-        <h2>「${name}」还在保存</h2>
-        <p>保存完成后会自动继续。如果磁盘一直没有回应，也可以放弃最近的更改，放弃后无法找回。</p>
-        <footer>
-          <button class="button" type="button" @click=${stay}>留在当前项目</button>
-          <button class="button danger" type="button" @click=${() => settle('leave')}>放弃更改</button>
-        </footer>
-      `,
-    });
-    dialog.element.querySelector('button')?.focus();
-    saving.then(settle, (failure) => {
-      dialog.close();
-      fail(failure);
-    });
+  const ending = new AbortController();
+  const end = () => ending.abort();
+  saving.then(end, end);
+  const answer = await askWhich({
+    title: `「${name}」还在保存`,
+    message: '保存完成后会自动继续。如果磁盘一直没有回应，也可以放弃最近的更改，放弃后无法找回。',
+    answers: [
+      { answer: 'stay', label: '留在当前项目' },
+      { answer: 'leave', label: '放弃更改', isDanger: true },
+    ],
+    otherwise: 'stay',
+    gone: ending.signal,
   });
+  return answer ?? saving;
 }
 
 /** Without this question, a project whose folder has gone for good could never be left. */

@@ -5,8 +5,7 @@ import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import type { CanvasVersionMeta } from '../../contract/versions';
 import { request } from '../../desktop/seam';
-import { askAppConfirm, askAppText, type Dialog, openDialog } from '../../shell/dialogs';
-import { icon } from '../../shell/icons';
+import { askAppConfirm, askAppText, closeButton, type Dialog, openDialog } from '../../shell/dialogs';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas/canvas-phase';
 import { openOnCanvas } from '../canvas/loading';
@@ -73,9 +72,7 @@ function showHistory(history: History): void {
 function content(history: History): TemplateResult {
   const { versions, hint, isBusy } = history;
   return html`
-    <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${close}>
-      ${icon('close', 16)}
-    </button>
+    ${closeButton(close)}
     <h2>版本历史</h2>
     <p>自动安全备份最近 30 个，手动命名版本最近 100 个；恢复前会先备份当前画布</p>
     <div class="version-actions">

@@ -1,3 +1,4 @@
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import './dialogs.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
@@ -7,9 +8,8 @@ import { say } from '../../canvas/stage/say';
 import { loadConfigs } from '../../providers/engine-configs';
 import { PROVIDERS } from '../../providers/registry/engines';
 import { loadVisionConfig, visionModelOf } from '../../providers/vision';
-import { openDialog } from '../../shell/dialogs';
+import { closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
-import { icon } from '../../shell/icons';
 import { askNext, type ChatTurn, conversationOf, followConversations } from './conversation';
 
 /** The engines that talk, and not only make pictures, in the order in which all engines are offered. */
@@ -38,9 +38,7 @@ export function openChat(source: CanvasNode | null): void {
     <header>
       <h2>岚筑对话</h2>
       <p>${source ? '已附当前选中图片' : '未附图'}</p>
-      <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${close}>
-        ${icon('close', 16)}
-      </button>
+      ${closeButton(close)}
     </header>
     <div class="chat-model">
       <select class="field" aria-label="引擎" @change=${chooseEngine}>
@@ -51,7 +49,7 @@ export function openChat(source: CanvasNode | null): void {
     <div class="chat-turns" role="log">
       ${
         source
-          ? html`<p>已带上当前选中的「${source.vdLabel || '图片'}」。你可以直接问空间、材质、灯光、构图或改图建议。</p>`
+          ? html`<p>已带上当前选中的「${pictureName(source) || '图片'}」。你可以直接问空间、材质、灯光、构图或改图建议。</p>`
           : nothing
       }
       ${turns.map(shownTurn)}

@@ -5,9 +5,8 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { followNodeWork } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { loadVisionConfig } from '../../providers/vision';
-import { openDialog } from '../../shell/dialogs';
+import { closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
-import { icon } from '../../shell/icons';
 import { type AnswerPlace, answerAt } from './answers';
 import { copyPrompt } from './copying';
 import { answerOn, isAnswering } from './run-inline-chat';
@@ -43,9 +42,7 @@ export function openReversePrompt(source: CanvasNode, holder = source): void {
       <header>
         <h2>反推提示词</h2>
         <p>${target?.label}</p>
-        <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${close}>
-          ${icon('close', 16)}
-        </button>
+        ${closeButton(close)}
       </header>
       <textarea
         class="field"

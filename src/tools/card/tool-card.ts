@@ -39,7 +39,7 @@ export function previewHeight({ width, height }: Size): number {
 }
 
 /** What the card of a new tool takes on the canvas. */
-export function toolCardHeight(tool: Tool, preview: number): number {
+function toolCardHeight(tool: Tool, preview: number): number {
   const { top, rows, tail } = tool.layout;
   return Math.max(NODE_CARD_H, top + preview + GAP + rows + tail);
 }

@@ -103,7 +103,7 @@ export const markTool: Tool<Marks> = {
 };
 
 /** Shows another of the connected pictures, with its marks. */
-export function switchMarkCamera(mark: MarkNode, index: number): void {
+function switchMarkCamera(mark: MarkNode, index: number): void {
   const camera = mark.vdMarkCameras[index];
   if (!camera) {
     say('这个机位还没有连接图片', true);

@@ -59,7 +59,7 @@ export function showMarkPromptMenu(mark: MarkNode, at: Point, target: Target): v
 }
 
 /** Sets what is to be changed, as one undo step. */
-export function changeMarkPrompt(mark: MarkNode, target: Target, prompt: MarkPrompt): void {
+function changeMarkPrompt(mark: MarkNode, target: Target, prompt: MarkPrompt): void {
   if (target === 'shared') {
     changeFields<MarkNode>(mark, { vdMarkSharedPrompt: prompt });
     return;

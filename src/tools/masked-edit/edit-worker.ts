@@ -17,7 +17,7 @@ interface Marked {
 }
 
 /** What an engine is sent, as data URLs of one size. */
-export interface SentEdit {
+interface SentEdit {
   picture: string;
   /** Opaque where the picture stays, or empty. */
   mask: string;

@@ -28,14 +28,14 @@ export interface MaskedArea {
 }
 
 /** The last step of an order: only the area is taken from what an engine has made. */
-export interface PasteArea extends MaskedArea, Step {
+interface PasteArea extends MaskedArea, Step {
   step: 'paste-area';
   /** What was sent. */
   frame: Frame;
 }
 
 /** What an order for a part of a picture consists of, beside the words. */
-export interface PreparedEdit {
+interface PreparedEdit {
   asked: Omit<GenerateOptions, 'prompt'>;
   finish: PasteArea;
 }

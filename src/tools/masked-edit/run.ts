@@ -58,7 +58,7 @@ const BY_MARKED_PICTURE =
   '请只修改第一张图片中由第二张图片红色半透明区域标出的部分。未标红区域必须完全保持原图的构图、相机角度、空间结构、家具位置、光影和材质。修改要求：';
 
 /** The request in the words that go with the pictures of a way. */
-export function maskedEditPrompt(request: string, route: EditRoute): string {
+function maskedEditPrompt(request: string, route: EditRoute): string {
   const instruction = request.trim() || USUAL_PROMPT;
   return route === 'reference' ? BY_MARKED_PICTURE + instruction : instruction;
 }

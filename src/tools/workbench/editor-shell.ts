@@ -1,10 +1,10 @@
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import './editor-shell.css';
 import { html, type TemplateResult } from 'lit-html';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { openDialog } from '../../shell/dialogs';
+import { closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
-import { icon } from '../../shell/icons';
 import type { Command } from '../../shell/keys/commands';
 
 /** What an editor shows around what is edited. */
@@ -16,12 +16,14 @@ interface Editor {
   footer(): TemplateResult;
   /** Whether the user may leave now: an editor with something to lose asks first. */
   mayLeave?(): boolean | Promise<boolean>;
+  /** Sees to all of that in its place, and closes the editor in the end. */
+  leave?(): void;
   closed?(): void;
   /** What can be done by key. */
   commands?: readonly Command[];
 }
 
-export interface EditorShell {
+interface EditorShell {
   mask: HTMLElement;
   /** For what is edited, and all that is done with it. */
   stage: HTMLElement;
@@ -31,22 +33,17 @@ export interface EditorShell {
 }
 
 /** Fills the window with an editor. It is left by its cross, or by a press beside it, and never by a key. */
-export function makeEditor({ title, source, tools, footer, mayLeave, closed, commands }: Editor): EditorShell {
+export function makeEditor({ title, source, tools, footer, commands, closed, ...given }: Editor): EditorShell {
   const about = typeof source === 'string' ? source : aboutPicture(source);
   const leave = async () => {
-    if ((await mayLeave?.()) !== false) close();
+    if (given.leave) given.leave();
+    else if ((await given.mayLeave?.()) !== false) close();
   };
   const content = () => html`
     <header>
       <h2>${title}</h2>
       <span>${about}</span>
-      <button
-        class="icon-button dialog-close"
-        type="button"
-        title="关闭"
-        aria-label="关闭"
-        @click=${() => guarded(leave)}
-      >${icon('close', 16)}</button>
+      ${closeButton(() => guarded(leave))}
     </header>
     <div class="editor-tools">${tools()}</div>
     <div class="editor-stage"></div>
@@ -73,5 +70,5 @@ export function makeEditor({ title, source, tools, footer, mayLeave, closed, com
 
 function aboutPicture(source: CanvasNode): string {
   const { w, h } = mediaNodeSizeForOutput(source);
-  return `${source.vdLabel || '图片'}${w ? ` · ${w}×${h}` : ''}`;
+  return `${pictureName(source) || '图片'}${w ? ` · ${w}×${h}` : ''}`;
 }

@@ -1,4 +1,5 @@
 import type { UpdatePhase, UpdateSnapshot } from '../../contract/updates';
+import { joined } from '../../shell/texts';
 
 /** What the dialog says of a version, beside its news. */
 interface DialogWords {
@@ -44,7 +45,7 @@ export function dialogWords(state: UpdateSnapshot): DialogWords {
   const problem = error || (again ? lastInstallError : '');
   return {
     title: `${again ? '继续完成更新' : '发现新版本'} ${version}`,
-    about: [`当前 v${currentVersion}`, releaseDate && `发布于 ${releaseDate}`, sizeLabel].filter(Boolean).join(' · '),
+    about: joined(`当前 v${currentVersion}`, releaseDate && `发布于 ${releaseDate}`, sizeLabel),
     problem: problem || (phase === 'error' ? '更新失败' : ''),
     hint: phase === 'error' && !manualUrl ? '' : (again ?? HINTS[phase]),
     action: actions[phase] ?? (sizeLabel ? `立即更新（${sizeLabel}）` : '立即更新'),

@@ -1,3 +1,4 @@
+import { grouped } from '../../../contract/grouped';
 import type { Box } from '../../stage/view/boxes';
 import type { Point } from '../../stage/view/view';
 import { inRows } from './rows';
@@ -33,8 +34,8 @@ export function dependencyLayout(items: readonly ArrangedItem[], pairs: readonly
   const corner = cornerOf(items);
   const ids = new Set(items.map(({ id }) => id));
   const inside = pairs.filter(([from, to]) => ids.has(from) && ids.has(to));
-  const children = relatives(inside);
-  const parents = relatives(inside.map(([from, to]) => [to, from]));
+  const children = grouped(inside);
+  const parents = grouped(inside.map(([from, to]) => [to, from]));
   const blocks = components(items, pairs)
     .map((members) => ({ members, at: cornerOf(members) }))
     .sort((one, other) => (Math.abs(one.at.y - other.at.y) > 1 ? one.at.y - other.at.y : one.at.x - other.at.x))
@@ -76,16 +77,6 @@ function components(items: readonly ArrangedItem[], pairs: readonly FeedingPair[
     }
     return [members];
   });
-}
-
-function relatives(pairs: readonly FeedingPair[]): Relatives {
-  const found = new Map<string, string[]>();
-  for (const [from, to] of pairs) {
-    const known = found.get(from);
-    if (known) known.push(to);
-    else found.set(from, [to]);
-  }
-  return found;
 }
 
 function blockOf(members: readonly ArrangedItem[], parents: Relatives, children: Relatives): Block {

@@ -1,3 +1,4 @@
+import { grouped } from '../../../contract/grouped';
 import { graphStore } from '../../graph/open-graph';
 import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { canvasNodes } from '../../stage/node-list';
@@ -27,15 +28,7 @@ export function pairsOf(links: readonly Link[]): FeedingPair[] {
 
 /** The links of each node, by its id. */
 export function linksByNode(links: readonly Link[]): ReadonlyMap<string, readonly Link[]> {
-  const found = new Map<string, Link[]>();
-  for (const link of links) {
-    for (const id of [link.from, link.to]) {
-      const known = found.get(id);
-      if (known) known.push(link);
-      else found.set(id, [link]);
-    }
-  }
-  return found;
+  return grouped(links.flatMap((link) => [link.from, link.to].map((id) => [id, link] as const)));
 }
 
 /** A node and all that hangs together with it, the nearest first. */

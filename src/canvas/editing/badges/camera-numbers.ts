@@ -1,3 +1,4 @@
+import { grouped } from '../../../contract/grouped';
 import { paintPieces } from '../../cards/painting';
 import { followConnections, graphStore } from '../../graph/open-graph';
 import { followMutations } from '../../stage/after-mutation';
@@ -24,13 +25,11 @@ export function startCameraNumbers(): void {
 
 /** The number of each camera, by its node's id. One that serves several generators keeps its first. */
 export function structureCameraAssignments(): Map<string, number> {
-  const byTarget = new Map<string, string[]>();
-  for (const { from, to, port } of graphStore().edges.values()) {
-    if (port === 'structure') byTarget.set(to, [...(byTarget.get(to) ?? []), ...standsFor(from)]);
-  }
+  const inputs = [...graphStore().edges.values()].filter(({ port }) => port === 'structure');
+  const byTarget = grouped(inputs.map(({ from, to }) => [to, from]));
   const cameras = new Map<string, number>();
   for (const sources of byTarget.values()) {
-    for (const [place, id] of [...new Set(sources)].slice(0, MAX_GENERATOR_CAMERAS).entries()) {
+    for (const [place, id] of [...new Set(sources.flatMap(standsFor))].slice(0, MAX_GENERATOR_CAMERAS).entries()) {
       if (!cameras.has(id)) cameras.set(id, place + 1);
     }
   }

@@ -8,7 +8,7 @@ import { drawnBox } from '../../stage/scene/redrawing-nodes';
 import { withoutDrawing } from '../../stage/scene/without-drawing';
 import { layers, screenRatio, stage } from '../../stage/stage';
 import { type Box, isWithin, pixelBox, sharedBox, unionOf } from '../../stage/view/boxes';
-import { followView, isPreview, type Point, view } from '../../stage/view/view';
+import { followView, isPreview, isSameView, type Point, view } from '../../stage/view/view';
 import { copyPanels } from '../panels/panel-copies';
 import { applySelectionGlowToDragClone, glowBox } from '../selection/glow';
 
@@ -116,8 +116,4 @@ function drawnPicture(nodes: readonly CanvasNode[], part: Box): HTMLCanvasElemen
 function showsAll({ all, part }: Sheet, seen: Box): boolean {
   const needed = sharedBox(all, seen);
   return !needed || isWithin(needed, part);
-}
-
-function isSameView(one: StageView, other: StageView): boolean {
-  return one.x === other.x && one.y === other.y && one.scale === other.scale;
 }

@@ -1,8 +1,7 @@
 import { addsToSelection, holdsCtrl } from '../../../shell/keys/pressed';
 import { afterMutation } from '../../stage/after-mutation';
 import { followClear } from '../../stage/clearing';
-import { DRAG_THRESHOLD } from '../../stage/constants';
-import { claimPress, registerGesture, suppressNextStageClick } from '../../stage/input/input';
+import { claimPress, isDragged, registerGesture, suppressNextStageClick } from '../../stage/input/input';
 import type { CanvasNode } from '../../stage/node-kinds';
 import { projectScope } from '../../stage/project-scope';
 import { emptyHand, moveHand, takeInHand } from '../../stage/scene/hand';
@@ -95,7 +94,7 @@ function follow(event: PointerEvent): void {
 function moveTo(moving: Drag, { clientX, clientY }: PointerEvent): void {
   const { pressed, grip } = moving;
   if (!moving.copies) {
-    if (Math.max(Math.abs(clientX - pressed.x), Math.abs(clientY - pressed.y)) < DRAG_THRESHOLD) return;
+    if (!isDragged(pressed, { x: clientX, y: clientY })) return;
     suppressNextStageClick();
     const stayBusy = () => markViewportGesture(STILL_BUSY.for);
     stayBusy();

@@ -1,13 +1,12 @@
 import './image-picker.css';
 import { html } from 'lit-html';
 import { failureText } from '../../../contract/plain';
-import { openDialog } from '../../../shell/dialogs';
-import { icon } from '../../../shell/icons';
+import { closeButton, openDialog } from '../../../shell/dialogs';
 import { walkWithArrows } from '../../../shell/keys/walk-with-arrows';
 import { connectCanvasImages } from '../../graph/edge-changes';
 import { afterMutation } from '../../stage/after-mutation';
 import { turnedMediaThumbDataURL } from '../../stage/media/previews';
-import type { CanvasNode } from '../../stage/node-kinds';
+import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { type NodeEntry, nodeById, nodes } from '../../stage/node-list';
 import { projectScope } from '../../stage/project-scope';
 import { say } from '../../stage/say';
@@ -44,9 +43,7 @@ export function chooseCanvasImageForPort(target: CanvasNode, port: string): void
     onBackdrop: close,
     onEscape: close,
     content: html`
-      <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${close}>
-        ${icon('close', 16)}
-      </button>
+      ${closeButton(close)}
       <h2>${isStyle ? '选择风格参考' : '选择结构机位'}</h2>
       <p>从当前画布选择一张已有图片，不会复制原文件。</p>
       <div class="picture-tiles">
@@ -54,7 +51,7 @@ export function chooseCanvasImageForPort(target: CanvasNode, port: string): void
           (picture) => html`
             <button type="button" data-id=${picture.id} @click=${() => choose(picture)}>
               <img alt="" />
-              <span>${picture.sceneNode.vdLabel || '画布图片'}</span>
+              <span>${nameOf(picture.sceneNode)}</span>
             </button>
           `,
         )}
@@ -62,6 +59,11 @@ export function chooseCanvasImageForPort(target: CanvasNode, port: string): void
     `,
   });
   const tiles = showThumbs(dialog.element.querySelector<HTMLElement>('.picture-tiles'));
+}
+
+/** As the list of pictures calls it. */
+function nameOf(node: CanvasNode): string {
+  return nodeKind(node.vdType)?.pictures?.listed?.(node)?.title || node.vdLabel || '画布图片';
 }
 
 /** Each tile gets its thumbnail when it comes into view: there can be thousands. */

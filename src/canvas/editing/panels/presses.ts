@@ -1,7 +1,7 @@
 import { letGoAfterMouse } from '../../../shell/keys/after-mouse';
 import { isTypingField } from '../../../shell/keys/focus';
 import { addsToSelection, holdsCtrl } from '../../../shell/keys/pressed';
-import { DRAG_THRESHOLD } from '../../stage/constants';
+import { isDragged } from '../../stage/input/input';
 import { selection } from '../../stage/selection';
 import { wrap } from '../../stage/stage';
 import { sharedBox } from '../../stage/view/boxes';
@@ -59,10 +59,6 @@ export function bindKeys(panel: OpenPanel): void {
   panel.element.addEventListener('focusin', ({ target }) => {
     if (target instanceof Element && !isInView(target)) focusCanvasNode(panel.node);
   });
-}
-
-function isDragged(from: MouseEvent, to: MouseEvent): boolean {
-  return Math.max(Math.abs(to.clientX - from.clientX), Math.abs(to.clientY - from.clientY)) >= DRAG_THRESHOLD;
 }
 
 /** Whether some of it lies in the window, and not behind an open drawer. */

@@ -2,8 +2,8 @@ import Konva from 'konva';
 import { registerCommand } from '../../../shell/keys/commands';
 import { addsToSelection } from '../../../shell/keys/pressed';
 import { edgesInWorldBox } from '../../graph/edges/edges-on-canvas';
-import { DRAG_THRESHOLD, SELECT_BLUE } from '../../stage/constants';
-import { claimPress, registerGesture, suppressNextStageClick } from '../../stage/input/input';
+import { SELECT_BLUE } from '../../stage/constants';
+import { claimPress, isDragged, registerGesture, suppressNextStageClick } from '../../stage/input/input';
 import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { canvasNodes } from '../../stage/node-list';
 import { say } from '../../stage/say';
@@ -83,7 +83,7 @@ function extend(pointer: Point): void {
   marquee.pointer = pointer;
   const { pressed, shape } = marquee;
   if (!marquee.isOpen) {
-    if (Math.max(Math.abs(pointer.x - pressed.x), Math.abs(pointer.y - pressed.y)) < DRAG_THRESHOLD) return;
+    if (!isDragged(pressed, pointer)) return;
     marquee.isOpen = true;
     suppressNextStageClick();
     layers().marquee.add(shape);

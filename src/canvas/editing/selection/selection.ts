@@ -33,7 +33,8 @@ export function setSelection(nodes: Iterable<CanvasNode> = [], keepOrder = false
   const added = selected.filter((node) => !before.has(node));
   const dropped = [...before].filter((node) => !after.has(node));
   bringForward(selected.length === 1 ? selected : added);
-  putHandlesOn(canResizeNodeSelection(selected, selected.length > MOST_WITH_HANDLES) ? selected : []);
+  // Only pictures can be scaled.
+  putHandlesOn(selected.length <= MOST_WITH_HANDLES && selected.every(isComparableNode) ? selected : []);
   changeSelection(selected);
   updateSelStyles(new Set([...added, ...dropped]));
   scheduleLodRefresh(TEXTURE_DELAY);
@@ -71,11 +72,6 @@ export function nodeIsAlive(node: CanvasNode): boolean {
 /** Whether the node is a picture that can be compared with others, kept and handed on. */
 export function isComparableNode(node: CanvasNode): boolean {
   return !!nodeKind(node.vdType)?.pictures?.isMedia;
-}
-
-/** Whether these nodes can be scaled: only pictures can. */
-function canResizeNodeSelection(nodes: readonly CanvasNode[], blocked = false): boolean {
-  return !blocked && nodes.length > 0 && nodes.every(isComparableNode);
 }
 
 /** Among themselves the nodes stay as they lie: whoever selects a whole collage has not laid it anew. */

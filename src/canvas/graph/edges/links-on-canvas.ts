@@ -1,3 +1,4 @@
+import { grouped } from '../../../contract/grouped';
 import { nodeKind } from '../../stage/node-kinds';
 import { nodes } from '../../stage/node-list';
 import { type LineOnCanvas, linesBetween } from './edges-on-canvas';
@@ -9,12 +10,7 @@ export function linksOnCanvas(): LineOnCanvas[] {
       isHidden ? [] : { from, to: id },
     ),
   );
-  const targets = new Map<string, string[]>();
-  for (const { from, to } of links) {
-    const known = targets.get(from);
-    if (known) known.push(to);
-    else targets.set(from, [to]);
-  }
+  const targets = grouped(links.map(({ from, to }) => [from, to]));
   const between = linesBetween((from) => targets.get(from) ?? []);
   return links.flatMap(({ from, to }) => between(from, to) ?? []);
 }

@@ -2,7 +2,7 @@ import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
 import { clonePlain, failureText } from '../../../contract/plain';
 import { number } from '../../cards/record-fields';
 import { discardNodes } from '../../editing/history/detached';
-import { setSelection } from '../../editing/selection/selection';
+import { isComparableNode, setSelection } from '../../editing/selection/selection';
 import { fedBy } from '../../graph/connected';
 import { graphConnectionPorts } from '../../graph/connection-rules';
 import { collapsedRestoreEdges } from '../../graph/core';
@@ -126,7 +126,7 @@ function bringBack(own: readonly EdgeRecord[], proxies: readonly EdgeRecord[]): 
  */
 function leadFrom(made: readonly CanvasNode[], { to, port, role }: EdgeRecord): boolean {
   const target = nodeById(to);
-  const pictures = made.filter((node) => nodeKind(node.vdType)?.pictures?.isMedia);
+  const pictures = made.filter(isComparableNode);
   const ends = pictures.filter((node) => !fedBy(node).some((next) => made.includes(next)));
   return (
     !!target &&

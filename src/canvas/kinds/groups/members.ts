@@ -1,4 +1,5 @@
 import { allLinks, networkOf } from '../../editing/arranging/links';
+import { isComparableNode } from '../../editing/selection/selection';
 import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 
@@ -15,7 +16,7 @@ export function collapseTargets(chosen: readonly CanvasNode[]): CanvasNode[] {
 }
 
 function autoCollapseWorkflowTargets(picked: CanvasNode): CanvasNode[] {
-  if (grouping(picked) !== 'network' && !nodeKind(picked.vdType)?.pictures?.isMedia) return [picked];
+  if (grouping(picked) !== 'network' && !isComparableNode(picked)) return [picked];
   const isPart = (id: string) => id === picked.vdId || grouping(nodeById(id)) === 'network';
   const links = allLinks().filter(({ from, to }) => isPart(from) && isPart(to));
   const workflow = networkOf(picked.vdId, links);

@@ -2,6 +2,7 @@ import { SHORT_EDGES } from '../../../contract/image-services';
 import { clonePlain, isRecord, recordsIn } from '../../../contract/plain';
 import settings from '../../../contract/service-settings.json';
 import { amount, text } from '../../cards/record-fields';
+import type { Size } from '../../stage/media/pictures';
 
 /** Where an enlarged picture comes from. Fields that this version does not know are kept. */
 export interface UpscaleMetadata {
@@ -40,20 +41,18 @@ const CHANNELS = new Map([
 
 type Side = 'inputWidth' | 'inputHeight' | 'outputWidth' | 'outputHeight';
 
-/** What is known beside the record itself. */
-interface Hint {
-  toolKind?: string;
-  label?: string;
-  width?: number;
-  height?: number;
-}
-
-/** Brings what an image's record says of its enlargement into one shape; null for a picture that is none. */
-export function normalizeUpscaleMetadata(record: Record<string, unknown>, hint: Hint = {}): UpscaleMetadata | null {
-  const toolKind = record.toolKind || hint.toolKind;
+/**
+ * Brings what an image's record says of its enlargement into one shape; null for a picture that is none. `size` is that of the
+ * picture, where the record does not tell.
+ */
+export function normalizeUpscaleMetadata(
+  record: Record<string, unknown>,
+  size: Partial<Size> = {},
+): UpscaleMetadata | null {
+  const { toolKind } = record;
   if (!isRecord(record.upscale) && toolKind !== 'upscale' && toolKind !== 'upscale-local') return null;
   const stored: Record<string, unknown> = isRecord(record.upscale) ? clonePlain(record.upscale) : {};
-  const label = String(record.label || hint.label || '');
+  const label = String(record.label || '');
 
   const resolution = resolutionOf(stored.resolution, label);
   const provider = String(stored.provider || (toolKind === 'upscale-local' ? 'local' : 'runninghub'));
@@ -68,8 +67,8 @@ export function normalizeUpscaleMetadata(record: Record<string, unknown>, hint: 
     requestedScale: text(stored.requestedScale) ?? resolution.replace('k', '×'),
     inputWidth: pixels(stored.inputWidth),
     inputHeight: pixels(stored.inputHeight),
-    outputWidth: pixels(stored.outputWidth) || pixels(hint.width),
-    outputHeight: pixels(stored.outputHeight) || pixels(hint.height),
+    outputWidth: pixels(stored.outputWidth) || pixels(size.width),
+    outputHeight: pixels(stored.outputHeight) || pixels(size.height),
     actualScale: amount(stored.actualScale) ?? 0,
     sharpened,
     variant: text(stored.variant) ?? (sharpened ? 'sharpened' : 'standard'),

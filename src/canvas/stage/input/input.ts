@@ -1,9 +1,10 @@
 import type Konva from 'konva';
 import { followersOf } from '../../../contract/followers';
 import { isEditableActiveElement } from '../../../shell/keys/focus';
+import { DRAG_THRESHOLD } from '../constants';
 import { type CanvasNode, nodeFromTarget } from '../node-kinds';
 import { ensureStageSize, layers, mount, stage, wrap } from '../stage';
-import { clientToWorld } from '../view/view';
+import { clientToWorld, type Point } from '../view/view';
 
 /** Who is asked first about a press on the stage. */
 const CLAIM_ORDER = ['cut', 'pan', 'connect', 'control', 'drag', 'edge', 'marquee'] as const;
@@ -14,7 +15,7 @@ type ClaimOrder = (typeof CLAIM_ORDER)[number];
 interface Press {
   event: MouseEvent;
   /** The world point under the pointer. */
-  world: { x: number; y: number };
+  world: Point;
   /** The node under the pointer; null on the empty canvas. */
   node: CanvasNode | null;
   /** The very thing that was hit: a shape, or the stage itself. */
@@ -25,7 +26,7 @@ interface Press {
 type Claimer = (press: Press) => boolean;
 
 /** Which gestures are in progress. */
-export interface Gestures {
+interface Gestures {
   spaceDown: boolean;
   panning: boolean;
   middlePanActive: boolean;
@@ -79,6 +80,11 @@ export const followRightClicks = rightClicks.follow;
  */
 export function suppressNextStageClick(): void {
   pressIsSpent = true;
+}
+
+/** Whether the pointer has moved far enough since a press to make a drag of it, both as points of the page. */
+export function isDragged(pressed: Point, pointer: Point): boolean {
+  return Math.max(Math.abs(pointer.x - pressed.x), Math.abs(pointer.y - pressed.y)) >= DRAG_THRESHOLD;
 }
 
 /** Every kind of gesture registers once how it is cancelled when the window loses the user's attention. */

@@ -15,7 +15,7 @@ export function showFailure(node: CanvasNode, failure: unknown): void {
 }
 
 /** Why a picture cannot be shown, in a few words for its card. */
-export function reasonOf(failure: unknown): string {
+function reasonOf(failure: unknown): string {
   if (isPictureMissing(failure)) return '找不到图片文件，可能已被移动或删除';
   return isTooLarge(failure) ? '图片过大，无法显示' : '图片无法解码，可能已损坏';
 }

@@ -42,6 +42,10 @@ export function shownView(): StageView {
   return preview ?? view();
 }
 
+export function isSameView(one: StageView, other: StageView): boolean {
+  return one.x === other.x && one.y === other.y && one.scale === other.scale;
+}
+
 /** Whether a pan or a wheel zoom is in progress that the stage has not taken yet. */
 export function isPreview(): boolean {
   return preview !== null;
@@ -53,7 +57,7 @@ export function isMoving(): boolean {
 }
 
 export function zoom(): number {
-  return view().scale;
+  return stage().scaleX();
 }
 
 /** Shows exactly this view, as far as it is one: it can come from a damaged file. Every pan and every zoom ends here. */

@@ -5,6 +5,8 @@ import type { NodeKind } from '../../../canvas/stage/node-kinds';
 import { asRecord, isRecord } from '../../../contract/plain';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
 import { WRITING_STEP } from '../../copywriting/writing-step';
+import { withCurrentItems } from '../config/items';
+import { storedLayoutConfig } from '../config/layout-config';
 import { addConnected, bookOf, removeDisconnected } from './connected-items';
 import { bookName, describeLayout, rebuildLayoutNode } from './layout-card';
 import type { LayoutNode } from './layout-node';
@@ -19,6 +21,8 @@ export const layoutKind: NodeKind<LayoutNode> = {
   build: rebuildLayoutNode,
   write: (card) => storedUnlessChanged(card, describeLayout(card)),
   remapIds: (record, newId) => ({ ...record, layout: withNewIds(asRecord(record.layout), newId) }),
+  // Elsewhere, its pictures are as they are seen here, and not as they were when they came into the book.
+  carried: ({ layout }) => ({ layout: withCurrentItems(storedLayoutConfig(layout)) }),
   create: {
     label: '版式输出',
     labelFor: (source) => bookName(designModeOfNode(source)),
@@ -55,5 +59,6 @@ function withNewIds(layout: Record<string, unknown>, newId: (id: unknown) => unk
     const ids = Object.entries(item).filter(([name, value]) => value && (name === 'sourceNodeId' || name === 'fedBy'));
     return { ...item, ...Object.fromEntries(ids.map(([name, id]) => [name, newId(id)])) };
   };
-  return { ...layout, items: layout.items.map(renew) };
+  const dropped = Array.isArray(layout.dropped) && { dropped: layout.dropped.map(newId) };
+  return { ...layout, ...dropped, items: layout.items.map(renew) };
 }

@@ -1,3 +1,4 @@
+import { joined } from '../../../shell/texts';
 import { SOFT_TITLE } from '../../furnishing/items';
 import type { Book } from '../plan/book';
 import type { LayoutPage } from '../plan/page-plan';
@@ -43,7 +44,7 @@ function headingOf(page: LayoutPage, layout: Book['layout']): { title: string; s
   const own = title === SOFT_TITLE ? '' : title;
   const [name, rest] =
     page.kind === 'soft-board' ? ['软装选品', `${items.length} 项`] : ['软装清单', `${items.length} 项 · 金额为单价`];
-  return { title: room ? `${room} ${name}` : own || name, subtitle: [own, rest].filter(Boolean).join(' · ') };
+  return { title: room ? `${room} ${name}` : own || name, subtitle: joined(own, rest) };
 }
 
 function pageCounter({ width, margin, unit, style }: Sheet, { page, pages }: PagePlace): PagePiece {

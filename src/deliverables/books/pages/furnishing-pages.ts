@@ -1,4 +1,5 @@
 import type { Box } from '../../../canvas/stage/view/box';
+import { joined } from '../../../shell/texts';
 import { type SoftItem, softMoney } from '../../furnishing/items';
 import type { Book } from '../plan/book';
 import type { SoftPage } from '../plan/page-plan';
@@ -178,7 +179,7 @@ function cellsOf({ margin, width: paper }: Sheet, line: number, texts: Partial<R
 
 /** What it is made of, and its colour. */
 export function surfaceOf({ material, color }: Pick<SoftItem, 'material' | 'color'>): string {
-  return [material, color].filter((text) => text.trim()).join(' · ');
+  return joined(material.trim(), color.trim());
 }
 
 export function priceOf({ price }: Pick<SoftItem, 'price'>, unknown: string): string {

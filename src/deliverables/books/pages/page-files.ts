@@ -1,5 +1,5 @@
-import { absolute, createJobWorker } from '../../../shell/workers/job-worker';
-import { spareWorker } from '../../../shell/workers/spare-worker';
+import { absolute } from '../../../shell/workers/job-worker';
+import { jobsAside } from '../../../shell/workers/jobs-aside';
 import { canvasFile } from '../../../storage/export/picture-text';
 import type { Book } from '../plan/book';
 import { addressOf } from './loading';
@@ -9,13 +9,8 @@ import { type PageRoom, piecesOfPage, renderLayoutPage, sizeIn } from './render'
 
 /** Pages are drawn by turns: while one is written as a file, the pictures of the next are read. */
 const turns = Array.from({ length: 2 }, () =>
-  spareWorker(() =>
-    createJobWorker<PageJobs>(() => new Worker(new URL('./page-worker.ts', import.meta.url), { type: 'module' })),
-  ),
+  jobsAside<PageJobs>(() => new Worker(new URL('./page-worker.ts', import.meta.url), { type: 'module' })),
 );
-
-/** A page with photographs of 100 megapixels on a slow machine. */
-const PATIENCE = 120_000;
 
 /** Looked up once: the page has hundreds of other rules. */
 let faces: PageFace[] | undefined;
@@ -39,7 +34,7 @@ export async function layoutPageFile(
     const job = { pieces: found, ...sizeIn(book, room), type, faces };
     const inTurn = turns[page % turns.length] ?? turns[0];
     if (!inTurn) throw new Error('no worker');
-    return await inTurn((worker) => worker.run('draw', job, [], PATIENCE));
+    return await inTurn('draw', job);
   } catch (failure) {
     console.warn('[book] a page is drawn by the window itself', failure);
     const { canvas, unread } = await renderLayoutPage(book, page, room);

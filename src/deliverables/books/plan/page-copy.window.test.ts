@@ -10,6 +10,6 @@ test.each([
 ])('until somebody writes it, the copy of a page with rooms %j and names %j speaks of all its pictures', (...page) => {
   const [rooms, names, title, body] = page;
   const items = rooms.map((room, place) => ({ src: '', label: names[place] ?? '', room }));
-  const copy = layoutPageCopy({ pageCopy: [] }, { kind: 'media', items, start: 0, ordinal: 0 });
+  const copy = layoutPageCopy({ pageCopy: [] }, { kind: 'media', items, start: 0 });
   expect([copy.title, copy.body.slice(0, body.length)]).toEqual([title, body]);
 });

@@ -1,6 +1,7 @@
 import { graphStore } from '../../../canvas/graph/open-graph';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../../canvas/stage/node-list';
+import { portionsOf } from '../../../shell/portions';
 import type { SoftConfig, SoftItem } from '../../furnishing/items';
 import { isSoftNode } from '../../furnishing/soft-node';
 import { type LayoutConfig, type LayoutItem, storedColumns } from '../config/layout-config';
@@ -18,8 +19,6 @@ export interface MediaPage {
   items: LayoutItem[];
   /** The place of its first picture in the book, from 0. */
   start: number;
-  /** Its place among the pages of pictures, from 0. */
-  ordinal: number;
 }
 
 /** A page of furnishing: pieces with their pictures (`soft-board`), or a list with prices (`soft`). */
@@ -29,9 +28,6 @@ export interface SoftPage {
   items: SoftItem[];
   /** The place of its first piece in the list, from 0. */
   start: number;
-  /** Its place among the pages of the same kind and list, and how many these are. */
-  chunk: number;
-  chunks: number;
 }
 
 interface EmptyPage {
@@ -72,12 +68,7 @@ export function layoutPagePlan(layout: LayoutConfig, softs: readonly SoftConfig[
 
 export function layoutMediaPages(layout: LayoutConfig): MediaPage[] {
   const { capacity } = layoutGridSpec(layout);
-  return runsOf(layout.items, capacity).map((items, ordinal) => ({
-    kind: 'media',
-    items,
-    start: ordinal * capacity,
-    ordinal,
-  }));
+  return portionsOf(layout.items, capacity).map((items, page) => ({ kind: 'media', items, start: page * capacity }));
 }
 
 function layoutSoftBoardPages(soft: SoftConfig, { aspect }: Pick<LayoutConfig, 'aspect'>): SoftPage[] {
@@ -98,10 +89,6 @@ export function softConfigsForLayout({ vdId }: Pick<CanvasNode, 'vdId'>): SoftCo
 
 /** A list without pieces has a page, too, which says so. */
 function softPages(kind: SoftPage['kind'], soft: SoftConfig, most: number): SoftPage[] {
-  const runs = soft.items.length > 0 ? runsOf(soft.items, most) : [[]];
-  return runs.map((items, chunk) => ({ kind, soft, items, start: chunk * most, chunk, chunks: runs.length }));
-}
-
-function runsOf<Item>(items: readonly Item[], most: number): Item[][] {
-  return Array.from({ length: Math.ceil(items.length / most) }, (_, run) => items.slice(run * most, (run + 1) * most));
+  const pages = soft.items.length > 0 ? portionsOf(soft.items, most) : [[]];
+  return pages.map((items, page) => ({ kind, soft, items, start: page * most }));
 }

@@ -1,16 +1,17 @@
 import { changeFields } from '../../../canvas/editing/history/fields';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
-import { nodeById } from '../../../canvas/stage/node-list';
+import { nodeNow } from '../../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork, hadJustTurned } from '../../../canvas/stage/node-work/node-work';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
+import { mergedInputs } from '../../../generation/runs/merged-inputs';
 import type { VisionTarget } from '../../../providers/vision';
 import { extractSoftItemsForNode, isExtracting } from '../extraction/extract';
 import { mergeSoftItems } from '../extraction/merging';
 import { newSoftItem, type SoftConfig, type SoftItem } from '../items';
 import { beginEditing, type ProgressTone, withChange } from '../lists';
 import { matchByLink, matchByPicture } from '../matching';
-import { isSoftNode, type SoftNode } from '../soft-node';
+import type { SoftNode } from '../soft-node';
 import { softInputSources } from '../sources';
 import { softVisionTarget } from '../vision-choices';
 
@@ -42,10 +43,7 @@ export interface Editing {
 /** A list as it is being edited: a copy, which the node gets in the end. `draw` is called after each change. */
 export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void) {
   const { vdId: nodeId } = node;
-  const live = () => {
-    const now = nodeById(nodeId);
-    return isSoftNode(now) ? now : node;
-  };
+  const live = () => nodeNow(node);
   const searched = new Set<string>();
   let deleted: { item: SoftItem; place: number } | null = null;
 
@@ -94,7 +92,7 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
         cancelNodeWork(nodeId);
         return;
       }
-      if (editing.sources.length === 0) {
+      if (editing.sources.length === 0 && mergedInputs(live()).length === 0) {
         tell('先把一张或多张效果图连到软装节点左侧，再进行识图提取。', 'failed');
         return;
       }

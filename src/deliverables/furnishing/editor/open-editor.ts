@@ -27,10 +27,7 @@ export function openSoftEditor(node: SoftNode): void {
       source: ABOUT,
       tools: () => editorTools(editing),
       footer: () => editorFooter(editing, save),
-      mayLeave() {
-        leave();
-        return false;
-      },
+      leave,
       closed: editing.end,
     });
     shell.mask.classList.add('soft-editor');

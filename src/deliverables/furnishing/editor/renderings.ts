@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { choiceButtons } from '../../../canvas/editing/controls/fields';
 import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { placeNumber } from '../../../shell/texts';
@@ -59,15 +60,13 @@ export function openRenderings(page: HTMLElement, sources: () => readonly Canvas
       if (!node) return html`<p class="soft-empty">先把同空间效果图连接到软装节点的左侧输入口</p>`;
       if (!pictures.has(node.vdId)) void read(node);
       return html`
-        <div class="segments" role="group" aria-label="机位">
-          ${all.map(
-            ({ vdId }, place) => html`
-              <button type="button" class=${vdId === node.vdId ? 'on' : ''} aria-pressed=${vdId === node.vdId} @click=${() => show(vdId)}>
-                机位 ${placeNumber(place)}
-              </button>
-            `,
-          )}
-        </div>
+        ${choiceButtons({
+          name: '机位',
+          look: 'segments',
+          buttons: all.map(({ vdId }, place) => ({ id: vdId, name: `机位 ${placeNumber(place)}` })),
+          value: node.vdId,
+          choose: show,
+        })}
         ${picture(node, pictures.get(node.vdId) ?? '', marks(node, items, showRow))}
         <small>编号与右侧软装条目一一对应。点击画面编号可定位条目；右侧可复核名称、材质、颜色与选品状态。</small>
       `;

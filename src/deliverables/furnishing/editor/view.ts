@@ -1,11 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
-import { choice } from '../../../canvas/editing/controls/choice';
 import { guarded } from '../../../shell/guarded';
 import { repeat } from '../../../shell/repeat';
 import { exportSoftList } from '../exporting';
 import { SOFT_STATUSES, type SoftItem, softStatusCounts } from '../items';
-import { softVisionChoices } from '../vision-choices';
+import { visionModelList } from '../vision-choices';
 import type { Editing } from './editing';
 import type { Renderings } from './renderings';
 import { itemRow } from './rows';
@@ -18,21 +17,15 @@ export function editorTools(editing: Editing): TemplateResult {
   const write = (field: 'title' | 'room') => (event: Event) => {
     if (event.target instanceof HTMLInputElement) change({ [field]: event.target.value });
   };
-  const options = softVisionChoices().map(({ engineId, model, label }) => ({ value: `${engineId}|${model}`, label }));
   return html`
     <input class="field" aria-label="清单标题" placeholder="清单标题" .value=${list.title} @input=${write('title')} />
     <input class="field" aria-label="空间" placeholder="空间，如客厅" .value=${list.room} @input=${write('room')} />
     <span class="editor-gap"></span>
-    ${choice({
+    ${visionModelList({
       name: '识别模型',
       tip: target ? ABOUT_MODELS : '请先在设置 → 引擎配置dov、OpenAI 或 DeepSeek',
-      options,
-      value: target ? `${target.engineId}|${target.model}` : '',
-      ...(!target && { shown: '未配置视觉模型', isLocked: true }),
-      choose(value) {
-        const [visionEngine = '', ...model] = value.split('|');
-        change({ visionEngine, visionModel: model.join('|') });
-      },
+      target,
+      change,
     })}
     <button class="button" type="button" @click=${() => guarded(extract)}>
       ${isExtracting ? '取消识图' : `识图提取${sources.length ? ` (${sources.length} 张)` : ''}`}

@@ -1,87 +1,62 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { workOn } from '../../../canvas/stage/node-work/node-work';
-import { icon } from '../../../shell/icons';
+import { guarded } from '../../../shell/guarded';
 import { repeat } from '../../../shell/repeat';
 import type { SoftPlantConfig } from '../planting';
-import { type SoftPlantNode, softPlantPendingItems, softPlantReadyItems, softPlantSources } from '../soft-plant-node';
+import { softPlantPendingItems, softPlantReadyItems, softPlantSources } from '../soft-plant-node';
+import type { PlantingEditing } from './editing';
 import { linkedStrip } from './linked-strip';
 import { productRow } from './product-row';
-import { settingsRow } from './settings-row';
-import { type ShownSpace, spaceStage } from './space-stage';
+import { spaceStage } from './space-stage';
 
-/** What is edited, for those who show parts of it. */
-export interface PlantingEditor {
-  readonly card: SoftPlantNode;
-  readonly config: SoftPlantConfig;
-  /** The id of the product that boxes are drawn for; empty without any. */
-  readonly active: string;
-  /** Changes what is edited, and shows it, with a word on it where there is one. */
-  change(write: (config: SoftPlantConfig) => void, hint?: string): void;
-  choose(id: string, hint?: string): void;
-  /** Opens the list of pictures for a product, at a button. */
-  pick(id: string, at: HTMLElement): void;
-}
-
-interface Shown {
-  /** A word on what was done last. */
-  hint: string;
-  space: ShownSpace;
-  acts: Record<'leave' | 'save' | 'addProduct' | 'sync' | 'run', () => unknown>;
-}
+/** Lets the user choose the picture of a product, in a list at a button. */
+export type PickPicture = (id: string, at: HTMLElement) => void;
 
 /** The space on the left, its products on the right. */
-export function editorView(editor: PlantingEditor, { hint, space, acts }: Shown): TemplateResult {
-  const { card, config } = editor;
-  const work = workOn(card);
+export function editorBody(editing: PlantingEditing, pick: PickPicture): TemplateResult {
+  const { card, config, hint, add, sync } = editing;
+  const begin = ({ currentTarget }: Event) => {
+    const part = currentTarget instanceof Element ? currentTarget.closest('section') : null;
+    const id = add();
+    const button = part?.querySelector<HTMLElement>(`[data-item="${id}"] .sp-pick-button`);
+    if (button) pick(id, button);
+  };
   return html`
-    <header>
-      <h2>软装植入</h2>
-      <button
-        id="sp-close"
-        class="icon-button dialog-close"
-        type="button"
-        title="关闭"
-        aria-label="关闭"
-        @click=${acts.leave}
-      >${icon('close', 16)}</button>
-    </header>
-    <p>
-      指定商品，按件落进空间。每件单独生成一次，前一件的结果会作为下一件的底图；有落位框时只改框内，没有框时整张重绘。
-    </p>
-    ${settingsRow(editor)}
-    <div class="sp-columns">
-      ${spaceStage(editor, space)}
-      <section>
-        <div class="sp-head">
-          <button id="sp-add" class="button" type="button" @click=${acts.addProduct}>＋ 添加商品</button>
-          <button id="sp-sync" class="button" type="button" @click=${acts.sync}>同步连线商品</button>
-          <span id="sp-hint" class="sp-told" role="status">${work?.words ?? (hint || usualHint(config))}</span>
-        </div>
-        <div id="sp-rows">${products(editor)}</div>
-        ${linkedStrip(editor, softPlantSources(card, 'product'))}
-      </section>
-    </div>
-    <footer>
-      <span id="sp-summary">${summary(config)}</span>
-      <button id="sp-save" class="button" type="button" @click=${acts.save}>保存</button>
-      <button
-        id="sp-run"
-        class="button ${work ? '' : 'primary'}"
-        type="button"
-        ?disabled=${work ? work.signal.aborted : !countsOf(config).pending}
-        @click=${acts.run}
-      >${work ? stopWords(work.signal) : runWords(config)}</button>
-    </footer>
+    ${spaceStage(editing)}
+    <section>
+      <div class="sp-head">
+        <button id="sp-add" class="button" type="button" @click=${begin}>＋ 添加商品</button>
+        <button id="sp-sync" class="button" type="button" @click=${sync}>同步连线商品</button>
+        <span id="sp-hint" class="sp-told" role="status">${workOn(card)?.words ?? (hint || usualHint(config))}</span>
+      </div>
+      <div id="sp-rows">${products(editing, pick)}</div>
+      ${linkedStrip(editing, softPlantSources(card, 'product'))}
+    </section>
   `;
 }
 
-function products(editor: PlantingEditor): unknown {
-  const { items } = editor.config;
+export function editorFooter({ card, config, run }: PlantingEditing, save: () => void): TemplateResult {
+  const work = workOn(card);
+  return html`
+    <span id="sp-summary">${summary(config)}</span>
+    <button id="sp-save" class="button" type="button" @click=${save}>保存</button>
+    <button
+      id="sp-run"
+      class="button ${work ? '' : 'primary'}"
+      type="button"
+      ?disabled=${work ? work.signal.aborted : !countsOf(config).pending}
+      @click=${() => guarded(run)}
+    >${work ? stopWords(work.signal) : runWords(config)}</button>
+  `;
+}
+
+function products(editing: PlantingEditing, pick: PickPicture): unknown {
+  const { items } = editing.config;
   if (items.length) {
     return repeat(
       items,
       ({ id }) => id,
-      (item, place) => productRow(editor, item, place),
+      (item, place) => productRow(editing, item, place, pick),
     );
   }
   return html`

@@ -7,20 +7,23 @@ import { clamp } from '../../../contract/numbers';
 import { failureText } from '../../../contract/plain';
 import type { SoftPlantItem } from '../planting';
 import { labelOf, softPlantProductCandidates } from '../soft-plant-node';
-import type { PlantingEditor } from './editor-view';
+import type { PlantingEditing } from './editing';
 import { furnishingProducts, softPlantImportProductImage, takeFurnishing, takeNode } from './product-choice';
 import { softPlantNodeThumb } from './thumbnails';
 
 interface Picker {
   element: HTMLElement;
-  show(at: HTMLElement): void;
+  /** For a product, at a button. */
+  open(id: string, at: HTMLElement): void;
   update(): void;
 }
 
 const SIZE = { width: 302, height: 360 };
 
 /** The list from which a product gets its picture. A press beside it closes it. */
-export function productPicker(editor: PlantingEditor, picking: () => string): Picker {
+export function productPicker(editing: PlantingEditing): Picker {
+  /** The id of the product that it is open for. */
+  let picking = '';
   const element = document.createElement('div');
   element.id = 'sp-pick';
   element.className = 'menu';
@@ -28,18 +31,18 @@ export function productPicker(editor: PlantingEditor, picking: () => string): Pi
 
   /** Writes the choice onto the product, which may have gone meanwhile. */
   const give = (write: (item: SoftPlantItem) => void, hint = '') => {
-    const place = editor.config.items.findIndex(({ id }) => id === picking());
+    const place = editing.config.items.findIndex(({ id }) => id === picking);
     element.hidePopover();
-    editor.change(({ items }) => items[place] && write(items[place]), hint && `第 ${place + 1} 件${hint}`);
+    editing.change(({ items }) => items[place] && write(items[place]), hint && `第 ${place + 1} 件${hint}`);
   };
   const importFile = async () => {
-    const item = editor.config.items.find(({ id }) => id === picking());
+    const item = editing.config.items.find(({ id }) => id === picking);
     element.hidePopover();
     if (!item) return;
     const chosen = { ...item };
     try {
       if (!(await softPlantImportProductImage(chosen))) return;
-      editor.change(({ items }) => {
+      editing.change(({ items }) => {
         const now = items.find(({ id }) => id === chosen.id);
         if (now) Object.assign(now, chosen, { box: now.box, note: now.note, qty: now.qty });
       });
@@ -49,7 +52,7 @@ export function productPicker(editor: PlantingEditor, picking: () => string): Pi
   };
 
   const nodeEntry = (node: CanvasNode, isLinked: boolean) => {
-    const item = editor.config.items.find(({ sourceNodeId }) => sourceNodeId === node.vdId);
+    const item = editing.config.items.find(({ sourceNodeId }) => sourceNodeId === node.vdId);
     const thumb = until(softPlantNodeThumb(node).then(picture), html`<i>···</i>`);
     return entry(thumb, labelOf(node) || '未命名图片', isLinked && item ? '已连入' : '点选使用', () => {
       const now = nodeById(node.vdId);
@@ -58,7 +61,7 @@ export function productPicker(editor: PlantingEditor, picking: () => string): Pi
     });
   };
   const content = () => {
-    const { linked, others } = softPlantProductCandidates(editor.card);
+    const { linked, others } = softPlantProductCandidates(editing.card);
     const products = furnishingProducts();
     return html`
       ${group(
@@ -87,7 +90,9 @@ export function productPicker(editor: PlantingEditor, picking: () => string): Pi
   return {
     element,
     update,
-    show(at) {
+    open(id, at) {
+      picking = id;
+      editing.choose(id);
       const { left, bottom } = at.getBoundingClientRect();
       element.style.left = `${clamp(left, 8, innerWidth - SIZE.width)}px`;
       element.style.top = `${clamp(bottom + 6, 8, innerHeight - SIZE.height)}px`;

@@ -5,17 +5,23 @@ import { choice } from '../../../canvas/editing/controls/choice';
 import { placeNumber } from '../../../shell/texts';
 import { MOST_OF_ONE, quantity, SOFT_PLANT_CATEGORIES, type SoftPlantItem } from '../planting';
 import { softPlantItemStatus, softPlantSourceRecord, softPlantSources } from '../soft-plant-node';
-import type { PlantingEditor } from './editor-view';
+import type { PlantingEditing } from './editing';
+import type { PickPicture } from './editor-view';
 import { softPlantFileThumb, softPlantNodeThumb } from './thumbnails';
 
 const CATEGORIES = SOFT_PLANT_CATEGORIES.map((value) => ({ value, label: value }));
 
 /** One product, with all that is said of it. */
-export function productRow(editor: PlantingEditor, item: SoftPlantItem, place: number): TemplateResult {
+export function productRow(
+  editing: PlantingEditing,
+  item: SoftPlantItem,
+  place: number,
+  pickPicture: PickPicture,
+): TemplateResult {
   const { id, box, error } = item;
   const { key, label } = softPlantItemStatus(item);
   const set = (fields: Partial<SoftPlantItem>) =>
-    editor.change(({ items }) => Object.assign(items.find((each) => each.id === id) ?? {}, fields));
+    editing.change(({ items }) => Object.assign(items.find((each) => each.id === id) ?? {}, fields));
   const field = (name: 'name' | 'note', placeholder: string) => html`
     <input
       class="field"
@@ -29,15 +35,15 @@ export function productRow(editor: PlantingEditor, item: SoftPlantItem, place: n
     />
   `;
   const pick = ({ currentTarget }: Event) => {
-    if (currentTarget instanceof HTMLElement) editor.pick(id, currentTarget);
+    if (currentTarget instanceof HTMLElement) pickPicture(id, currentTarget);
   };
-  const isActive = id === editor.active;
+  const isActive = id === editing.active;
   return html`
     <article
       class=${isActive ? 'on' : ''}
       data-item=${id}
-      @focusin=${() => isActive || editor.choose(id)}
-      @click=${() => isActive || editor.choose(id)}
+      @focusin=${() => isActive || editing.choose(id)}
+      @click=${() => isActive || editing.choose(id)}
     >
       <button class="sp-pick-button" type="button" title="选图" aria-label=${`第 ${place + 1} 件选图`} @click=${pick}>
         ${thumbOf(item)}<span>选图</span>
@@ -65,13 +71,13 @@ export function productRow(editor: PlantingEditor, item: SoftPlantItem, place: n
       <div class="sp-line">${field('note', '位置与尺度，如客厅主位靠窗、宽约 2.1m')}</div>
       <div class="sp-line">
         <small>${box ? '已框选落位' : '整张重绘'}</small>
-        <button class="sp-link" type="button" @click=${() => editor.choose(id, '在左侧空间图上拖出矩形')}>
+        <button class="sp-link" type="button" @click=${() => editing.choose(id, '在左侧空间图上拖出矩形')}>
           ${box ? '重新框选' : '框选落位'}
         </button>
         ${
           box ? html`<button class="sp-link" type="button" @click=${() => set({ box: null })}>清除框</button>` : nothing
         }
-        <button class="sp-link sp-drop" type="button" @click=${() => drop(editor, item)}>删除</button>
+        <button class="sp-link sp-drop" type="button" @click=${() => drop(editing, item)}>删除</button>
       </div>
       ${error ? html`<p class="sp-error">${error}</p>` : nothing}
     </article>
@@ -87,7 +93,7 @@ function thumbOf({ productThumb, productImage, sourceNodeId }: SoftPlantItem) {
 }
 
 /** A connected product that was taken off does not come back by itself. */
-function drop({ card, change }: PlantingEditor, { id, sourceNodeId }: SoftPlantItem): void {
+function drop({ card, change }: PlantingEditing, { id, sourceNodeId }: SoftPlantItem): void {
   const isLinked = softPlantSources(card, 'product').some(({ vdId }) => vdId === sourceNodeId);
   change((edited) => {
     edited.items = edited.items.filter((item) => item.id !== id);

@@ -8,7 +8,7 @@ import { loadConfigs } from '../../../providers/engine-configs';
 import { inpaintRouteFor } from '../../../providers/registry/capabilities';
 import { engineOf } from '../../../providers/registry/engines';
 import { SOFT_PLANT_SPACE_TYPES, type SoftPlantConfig } from '../planting';
-import type { PlantingEditor } from './editor-view';
+import type { PlantingEditing } from './editing';
 
 const MODES = [
   { id: 'implant', name: '植入', tip: '把商品放进空间' },
@@ -22,7 +22,7 @@ const ROUTES = {
 };
 
 /** What all products of a card have in common. */
-export function settingsRow({ config, change }: PlantingEditor): TemplateResult {
+export function settingsRow({ config, change }: PlantingEditing): TemplateResult {
   const engines = enginesWithKeys().map((value) => ({ value, label: engineOf(value)?.label ?? value }));
   const route = routeOf(config);
   return html`

@@ -5,13 +5,11 @@ import { type SoftBox, softItemBox } from '../../furnishing/items';
 import { NOT_PLACED, type SoftPlantItem } from '../planting';
 import { staysWhenPlacedAgain } from '../soft-plant-node';
 import { drawBox } from './box-hand';
-import type { PlantingEditor } from './editor-view';
-
-/** The picture of the space, or why there is none. */
-export type ShownSpace = { picture: string; label: string } | { words: string; label?: string };
+import type { PlantingEditing } from './editing';
 
 /** The space with the places of the products, which are drawn here. */
-export function spaceStage(editor: PlantingEditor, space: ShownSpace): TemplateResult {
+export function spaceStage(editing: PlantingEditing): TemplateResult {
+  const { space } = editing;
   return html`
     <section>
       <div class="sp-head">
@@ -20,7 +18,7 @@ export function spaceStage(editor: PlantingEditor, space: ShownSpace): TemplateR
       </div>
       ${
         'picture' in space
-          ? html`<div id="sp-stage-wrap">${stage(editor, space.picture)}</div>`
+          ? html`<div id="sp-stage-wrap">${stage(editing, space.picture)}</div>`
           : html`<div id="sp-source-empty">${space.words}</div>`
       }
       <p class="sp-note">
@@ -30,14 +28,14 @@ export function spaceStage(editor: PlantingEditor, space: ShownSpace): TemplateR
   `;
 }
 
-function stage(editor: PlantingEditor, picture: string): TemplateResult {
+function stage(editing: PlantingEditing, picture: string): TemplateResult {
   const draft = createRef<HTMLElement>();
   const begin = (press: PointerEvent) => {
     const sheet = press.currentTarget;
     if (press.button !== 0 || !(sheet instanceof HTMLElement) || !draft.value) return;
     press.preventDefault();
-    if (!editor.active) {
-      editor.choose('', '先在右侧点一条商品，再拖框');
+    if (!editing.active) {
+      editing.choose('', '先在右侧点一条商品，再拖框');
       return;
     }
     const { style } = draft.value;
@@ -50,21 +48,21 @@ function stage(editor: PlantingEditor, picture: string): TemplateResult {
     drawBox(press, sheet, move, () => {
       style.display = 'none';
       const box = softItemBox({ box: drawn });
-      if (box) take(editor, box);
-      else if (numbered) editor.choose(numbered);
-      else editor.choose(editor.active, '框太小了，重新拖一次');
+      if (box) take(editing, box);
+      else if (numbered) editing.choose(numbered);
+      else editing.choose(editing.active, '框太小了，重新拖一次');
     });
   };
   return html`
     <div id="sp-stage" @pointerdown=${begin}>
       <img id="sp-image" src=${picture} alt="空间图落位" draggable="false" />
-      <div id="sp-boxes">${editor.config.items.map((item, place) => boxOf(editor, item, place))}</div>
+      <div id="sp-boxes">${editing.config.items.map((item, place) => boxOf(editing, item, place))}</div>
       <div id="sp-draft" ${ref(draft)}></div>
     </div>
   `;
 }
 
-function boxOf({ active }: PlantingEditor, { id, box }: SoftPlantItem, place: number) {
+function boxOf({ active }: PlantingEditing, { id, box }: SoftPlantItem, place: number) {
   if (!box) return nothing;
   return html`
     <div class=${id === active ? 'on' : ''} data-box=${id} .style=${cssOf(box)}><span>${placeNumber(place)}</span></div>
@@ -72,7 +70,7 @@ function boxOf({ active }: PlantingEditor, { id, box }: SoftPlantItem, place: nu
 }
 
 /** A product that has a new place is placed once more. */
-function take({ card, config, active, change }: PlantingEditor, box: SoftBox): void {
+function take({ card, config, active, change }: PlantingEditing, box: SoftBox): void {
   const place = config.items.findIndex(({ id }) => id === active);
   const item = config.items[place];
   const words = `已给第 ${place + 1} 件指定落位`;

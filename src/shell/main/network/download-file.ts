@@ -22,7 +22,7 @@ export interface FileDownload extends Omit<Question, 'content'> {
   check?(file: DownloadedFile): void;
 }
 
-export interface DownloadedFile {
+interface DownloadedFile {
   bytes: number;
   /** In small hexadecimal letters. */
   sha256: string;

@@ -31,8 +31,8 @@ export async function saveAssetImage(dataURL: string, label = ''): Promise<Outco
 }
 
 /** The same for a file's content from a stranger, which is what its bytes say; null for what is no picture. */
-export async function saveForeignPicture(bytes: Buffer, label = ''): Promise<StoredAsset | null> {
-  return store(endingOf(bytes), label, (path) => writeFlushed(path, bytes, 'wx'));
+export async function saveForeignPicture(bytes: Buffer): Promise<StoredAsset | null> {
+  return store(endingOf(bytes), '', (path) => writeFlushed(path, bytes, 'wx'));
 }
 
 /** Stores a copy of a project's picture; null where there is none. */

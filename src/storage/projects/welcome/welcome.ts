@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { failureText } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
-import { icon } from '../../../shell/icons';
+import { closeButton } from '../../../shell/dialogs';
 import { $ } from '../../../shell/page-elements';
 import { account } from '../../../shell/session';
 import { switchAccount } from '../../../shell/start-screens/sign-in';
@@ -31,9 +31,7 @@ export async function openWelcome(): Promise<void> {
     const mask = showWelcome(() => {
       const quote = welcomeQuote();
       return html`
-        <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${closeWelcome}>
-          ${icon('close', 16)}
-        </button>
+        ${closeButton(closeWelcome)}
         <h2>今天要做点什么？</h2>
         ${keyed(quote, html`<p id="welcome-quote" class=${quote === firstQuote ? '' : 'new'}>${quote}</p>`)}
         <p class="note">继续最近的项目，或开始一份新的设计。切换项目时会自动保存当前进度。</p>

@@ -9,6 +9,7 @@ import { say } from '../../../canvas/stage/say';
 import { REF_UPLOAD_MAX_SIDE } from '../../../providers/requests/small-pictures';
 import { askAppConfirm } from '../../../shell/dialogs';
 import { guarded } from '../../../shell/guarded';
+import { choiceOf } from '../../../shell/settings/rows';
 import { asDataURL } from '../../../shell/workers/off-screen';
 import { isOnPicture, ontoCopies } from '../../drawing/shapes';
 import { inpaintModelOptions } from '../../masked-edit/engines';
@@ -45,18 +46,7 @@ export async function openInpaintEditor(card: InpaintNode, source: CanvasNode): 
     title: '局部重绘',
     source,
     tools: () => html`
-      <div class="segments" role="group" aria-label="选择工具">
-        ${Object.entries(TOOLS).map(
-          ([id, name]) => html`
-            <button
-              type="button"
-              class=${id === tool ? 'on' : ''}
-              aria-pressed=${id === tool}
-              @click=${() => change(() => (tool = id as AreaTool))}
-            >${name}</button>
-          `,
-        )}
-      </div>
+      ${choiceOf('选择工具', TOOLS, tool, (id) => change(() => (tool = id)))}
       ${
         tool === 'wand'
           ? slider({

@@ -2,7 +2,7 @@ import { addToCapture, beginCreationCapture, commitCreationCapture } from '../..
 import { select } from '../../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../../canvas/editing/selection/untouched';
 import { addImage } from '../../../canvas/kinds/image/add-image';
-import { cardWidth } from '../../../canvas/kinds/image/image-node';
+import { cardWidth, pictureName } from '../../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../../canvas/stage/constants';
 import { isTooLarge } from '../../../canvas/stage/media/decoding/aside';
@@ -13,17 +13,12 @@ import { say } from '../../../canvas/stage/say';
 import { findFreeNodePlacement } from '../../../canvas/stage/view/free-place';
 import { centerWorld, type Point } from '../../../canvas/stage/view/view';
 import { lasting } from '../../../shell/lasting-work';
-import { absolute, createJobWorker } from '../../../shell/workers/job-worker';
-import { spareWorker } from '../../../shell/workers/spare-worker';
+import { absolute } from '../../../shell/workers/job-worker';
+import { jobsAside } from '../../../shell/workers/jobs-aside';
 import type { DrawOp } from '../../drawing/shapes';
 import type { MarkJobs } from './mark-worker';
 
-/** A photograph of 24 megapixels takes some seconds, and much longer on a busy machine. */
-const PATIENCE = 120_000;
-
-const withWorker = spareWorker(() =>
-  createJobWorker<MarkJobs>(() => new Worker(new URL('./mark-worker.ts', import.meta.url), { type: 'module' })),
-);
+const aside = jobsAside<MarkJobs>(() => new Worker(new URL('./mark-worker.ts', import.meta.url), { type: 'module' }));
 
 /** A picture that the user marks. */
 export interface Marked {
@@ -38,7 +33,7 @@ export interface Marked {
  * as it is seen. Fails with the reason.
  */
 export async function addMarkedCopy({ scope, source, previewHeight }: Marked, ops: readonly DrawOp[]): Promise<void> {
-  const [read, label] = [takeOriginal(source), `标记图 · ${source.vdLabel || '图片'}`];
+  const [read, label] = [takeOriginal(source), `标记图 · ${pictureName(source) || '图片'}`];
   const [capture, pressed] = [beginCreationCapture(), selectionMoment()];
   const { node } = await lasting(
     { scope, job: '标记保存', running: 1 },
@@ -46,7 +41,7 @@ export async function addMarkedCopy({ scope, source, previewHeight }: Marked, op
       const original = await read();
       if (!original) throw new Error('图片解码失败');
       const job = { address: absolute(original), ops, previewHeight };
-      const file = await withWorker((worker) => worker.run('mark', job, [], PATIENCE)).catch((cause) => {
+      const file = await aside('mark', job).catch((cause) => {
         throw isTooLarge(cause) ? cause : new Error('图片解码失败', { cause });
       });
       return addImage(scope, new File([file], 'marked.png', { type: file.type }), ({ w, h }) => ({

@@ -98,11 +98,8 @@ function showMarkup(marked: Marked, begun: readonly StoredOp[], home?: Home) {
       ${home ? html`<button class="button primary" type="button" @click=${home.keep}>完成</button>` : nothing}
     `,
     commands: [{ id: 'undo-mark', label: '撤销', keys: ['Ctrl+Z'], when: canUndo, run: undo }],
+    leave: home?.leave,
     mayLeave() {
-      if (home) {
-        home.leave();
-        return false;
-      }
       // What is being saved comes onto the canvas all the same.
       if (isSaving || !ops.length) return true;
       return askAppConfirm({ title: '关闭标记图片？', message: '画好的标记不会保留。', confirmLabel: '关闭' });

@@ -1,4 +1,3 @@
-import { hasKey } from '../../../generation/controls/ask-for-key';
 import './repair-dialog.css';
 import { html, nothing } from 'lit-html';
 import { choice } from '../../../canvas/editing/controls/choice';
@@ -9,9 +8,9 @@ import { type ProjectScope, projectScope } from '../../../canvas/stage/project-s
 import { say } from '../../../canvas/stage/say';
 import { failureText } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
+import { hasKey } from '../../../generation/controls/ask-for-key';
 import { readImageSize } from '../../../providers/pictures/upload';
-import { askAppConfirm, openDialog } from '../../../shell/dialogs';
-import { icon } from '../../../shell/icons';
+import { askAppConfirm, closeButton, openDialog } from '../../../shell/dialogs';
 import { lasting } from '../../../shell/lasting-work';
 import { sourceOf, type ToolNode } from '../../tool-node';
 import { inPanoramaWorker } from './aside';
@@ -73,7 +72,7 @@ function openOn(scope: ProjectScope, card: ToolNode, panorama: Panorama, offered
     const isPainting = doing === 'poles';
     return html`
         <h2>全景修复</h2>
-        <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${leave}>${icon('close', 14)}</button>
+        ${closeButton(leave)}
         <p>接缝和球面几何在本机处理；智能修复只上传上下极点小块，不上传完整全景。</p>
         ${isExact ? nothing : html`<p class="warning">当前图片不是标准 2:1 等距柱状全景，智能极点修复不可用，接缝校正也可能受限。</p>`}
         <div class="comparison">

@@ -1,9 +1,8 @@
 import type { PanoramaWorkflow } from '../../../contract/image-services';
-import { isRecord } from '../../../contract/plain';
+import { isRecord, parseJSON } from '../../../contract/plain';
 import settings from '../../../contract/service-settings.json';
 import { loadConfigs } from '../../../providers/engine-configs';
 import { normalizeRunningHubBaseURL, RUNNINGHUB_HOSTS } from '../../../providers/settings/runninghub-address';
-import { readStoredJSON } from '../../../providers/stored-json';
 
 const KEY = 'vd_panorama_runninghub_v1';
 
@@ -24,7 +23,7 @@ export type RunningHubPanoramaWorkflow = Record<WorkflowField, string> & Panoram
 
 /** As it is stored; what is missing, or must not be empty, is what it usually is. */
 export function readPanoramaRunningHubConfig(): RunningHubPanoramaWorkflow {
-  const stored = readStoredJSON(KEY);
+  const stored = parseJSON(localStorage.getItem(KEY));
   const usual: RunningHubPanoramaWorkflow = {
     appId: settings.runninghub.panoramaApp,
     // The key belongs to an account there.

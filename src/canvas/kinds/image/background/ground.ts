@@ -1,3 +1,5 @@
+import { grouped } from '../../../../contract/grouped';
+
 /** Pixels as a canvas gives them: red, green, blue and opacity, from 0 to 255. */
 interface PixelGrid {
   data: Uint8ClampedArray;
@@ -74,13 +76,7 @@ function commonColours(colours: readonly Colour[]): Colour[] {
 }
 
 function mostFrequent(colours: readonly Colour[]): Colour {
-  const alike = new Map<string, Colour[]>();
-  for (const colour of colours) {
-    const name = colour.map((part) => part >> 4).join();
-    const others = alike.get(name);
-    if (others) others.push(colour);
-    else alike.set(name, [colour]);
-  }
+  const alike = grouped(colours.map((colour) => [colour.map((part) => part >> 4).join(), colour]));
   const [most = []] = [...alike.values()].sort((one, other) => other.length - one.length);
   const mean = (part: 0 | 1 | 2) => most.reduce((sum, colour) => sum + colour[part], 0) / Math.max(1, most.length);
   return [mean(0), mean(1), mean(2)];

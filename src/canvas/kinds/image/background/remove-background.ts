@@ -1,8 +1,7 @@
 import { failureText } from '../../../../contract/plain';
 import { registerCommand } from '../../../../shell/keys/commands';
 import { lasting } from '../../../../shell/lasting-work';
-import { createJobWorker } from '../../../../shell/workers/job-worker';
-import { spareWorker } from '../../../../shell/workers/spare-worker';
+import { jobsAside } from '../../../../shell/workers/jobs-aside';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../../editing/history/creation';
 import { registerIslandButton } from '../../../editing/island/acts';
 import { activeMediaNode } from '../../../editing/selection/selected-media';
@@ -15,15 +14,10 @@ import { say } from '../../../stage/say';
 import { findFreeNodePlacement } from '../../../stage/view/free-place';
 import { addImage } from '../add-image';
 import { besideNode } from '../beside-node';
-import { cardWidth } from '../image-node';
+import { cardWidth, pictureName } from '../image-node';
 import type { BackgroundJobs } from './worker';
 
-/** A photograph of 24 megapixels takes some seconds, and much longer on a busy machine. */
-const PATIENCE = 120_000;
-
-const withWorker = spareWorker(() =>
-  createJobWorker<BackgroundJobs>(() => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })),
-);
+const aside = jobsAside<BackgroundJobs>(() => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' }));
 
 const REMOVING = { busy: '正在去除这张图片的背景' };
 
@@ -61,10 +55,10 @@ async function runLocalRemoveBackground(node: CanvasNode): Promise<WorkOutcome> 
 
 async function remove({ scope, signal }: OngoingWork, node: CanvasNode): Promise<WorkOutcome> {
   const capture = beginCreationCapture();
-  const label = `${node.vdLabel || '图片'} · 去背景`;
+  const label = `${pictureName(node) || '图片'} · 去背景`;
   const address = await originalOutputDataURL(node);
   if (!address) throw new Error('没有读取到源图片');
-  const subject = await withWorker((worker) => worker.run('cutOut', { address }, [], PATIENCE));
+  const subject = await aside('cutOut', { address });
   if (signal.aborted) return outcomeOf(newCount(), '已取消去除背景', true);
   if (!subject) throw new Error('这张图片没有能与主体分开的背景');
   const file = new File([subject], `${label}.png`, { type: subject.type });
