@@ -19,9 +19,9 @@ const HERE = process.cwd();
  * On Windows, a dialog for files takes the process along to the folder that is chosen there. As long as it stayed, nobody
  * could move or delete that folder, nor eject its drive.
  */
-export async function stayingHere<Chosen>(dialog: Promise<Chosen>): Promise<Chosen> {
+export async function stayingHere<Chosen>(asked: Promise<Chosen>): Promise<Chosen> {
   try {
-    return await dialog;
+    return await asked;
   } finally {
     goBack();
   }
