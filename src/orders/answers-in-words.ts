@@ -1,5 +1,7 @@
+import { isOnCanvas } from '../canvas/kinds/groups/group-node';
 import { newImageId } from '../canvas/kinds/image/image-node';
 import { followSaves } from '../canvas/stage/delivery';
+import { nodeIndex } from '../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../canvas/stage/project-scope';
 import { say } from '../canvas/stage/say';
 import { asText, failureText, isRecord, parseJSON } from '../contract/plain';
@@ -28,6 +30,8 @@ interface Reading<Place, Answer> {
   job: string;
   /** What they say; fails when they are of no use. The project need not be on the canvas. */
   read(words: string, place: Place, scope: ProjectScope): Answer | Promise<Answer>;
+  /** The id of the node without which it has no place. As long as that is deleted or merged, the answer waits for it. */
+  owner?(place: Place): string;
   /** Puts it in its place on the canvas, where its project is now. */
   put(place: Place, answer: Answer): void;
 }
@@ -57,7 +61,11 @@ export function registerWords<Place extends WordsPlace, Answer>(
 /** An answer that came for a project that had left, or after a crash, is put in its place when the project is opened. */
 export function startAnswersInWords(): void {
   followSaves((saved) => {
-    for (const [id, { scope, isPut }] of asked) if (scope === saved && isPut) void forget(id);
+    for (const [id, { scope, isPut }] of [...asked]) {
+      if (scope !== saved) continue;
+      if (isPut) void forget(id);
+      else put(id);
+    }
   });
   addEventListener('project-ready', () => void guarded(bringLeftAnswers));
 }
@@ -115,6 +123,12 @@ async function bring(id: DeliveryId): Promise<void> {
     const kept = await request('delivery:read', id);
     if (!kept.ok) throw new Error('没有收到回答');
     const said = await understood(id, left.place, left.scope, wordsIn(kept.reply, '服务'));
+    const owner = ownerOf(left.place);
+    if (owner && left.scope.isOpen() && !isOnCanvas(owner)) {
+      // No undo reaches back so far.
+      await forget(id);
+      return;
+    }
     asked.set(id, { ...left, answer: { said } });
     if (left.scope.isOpen()) put(id);
     say('已取回上次的回答');
@@ -135,10 +149,16 @@ function count(id: DeliveryId, { cost }: WordsPlace): void {
   if (cost) addCost(cost.engineId, 0, cost.model, cost.what, id);
 }
 
-/** Once. */
+function ownerOf(place: WordsPlace): string | undefined {
+  return readings.get(place.step)?.owner?.(place);
+}
+
+/** Once, and as soon as its place is there. */
 function put(id: DeliveryId): void {
   const each = asked.get(id);
   if (!each?.answer || each.isPut) return;
+  const owner = ownerOf(each.place);
+  if (owner && !nodeIndex.has(owner)) return;
   readings.get(each.place.step)?.put(each.place, each.answer.said);
   asked.set(id, { ...each, isPut: true });
 }

@@ -130,7 +130,7 @@ async function waitForOrder(
   const { order } = left;
   awaited.set(left.id, order);
   try {
-    await note(left);
+    await note(left, { isUnsent: true });
     const answered = await make(left.id).then(
       (answer) => describeAnswer(answer, order),
       (failure) => comeAllTheSame(left, failure),
@@ -142,8 +142,8 @@ async function waitForOrder(
 }
 
 /** Without it, the picture comes all the same, unless the application ends before that. */
-async function note({ id, order }: Left): Promise<void> {
-  await request('delivery:note', { id, note: JSON.stringify(order) }).catch((failure) =>
+async function note({ id, order }: Left, { isUnsent = false } = {}): Promise<void> {
+  await request('delivery:note', { id, note: JSON.stringify(order), isUnsent }).catch((failure) =>
     console.warn('[generation] an order is not on the disk', failureText(failure)),
   );
 }
@@ -154,7 +154,7 @@ export async function noteTurn(id: DeliveryId, isUnsent: boolean): Promise<void>
   if (!noted) return;
   const order = { ...noted, isUnsent };
   awaited.set(id, order);
-  await note({ id, order });
+  await note({ id, order }, { isUnsent });
 }
 
 /** The orders for a project that this page waits for, or whose pictures it could not store yet: as many as can be told at once. */
@@ -168,12 +168,15 @@ export function ordersAtHand({ project }: ProjectScope): Left[] {
 /** The orders for a project of which something is not known to be saved there. */
 export async function ordersFor(scope: ProjectScope): Promise<Left[]> {
   const deliveries = await request('delivery:list');
-  const notes = new Map(deliveries.map(({ id, note }) => [id, note]));
+  const noted = new Map(deliveries.map((delivery) => [delivery.id, delivery]));
   // On a full disk there is no note of what this page still has.
   const waiting = [...begun].flatMap(([id, { isWhole }]) => (isWhole ? [] : id));
-  const found = [...new Set([...notes.keys(), ...waiting])].map(async (id) => {
-    const order = begun.get(id)?.order ?? orderIn(notes.get(id) ?? '');
-    return order && (await isOrderedFor(order, scope)) ? { id, order } : [];
+  const found = [...new Set([...noted.keys(), ...waiting])].map(async (id) => {
+    const delivery = noted.get(id);
+    const order = begun.get(id)?.order ?? orderIn(delivery?.note ?? '');
+    if (!order || !(await isOrderedFor(order, scope))) return [];
+    // One that this page waits for may be on its way to the service.
+    return { id, order: delivery?.isUnsent && !awaited.has(id) ? { ...order, isUnsent: true } : order };
   });
   return (await Promise.all(found)).flat();
 }

@@ -42,10 +42,11 @@ test('nothing more is bought for a card that has been deleted', async () => {
     deleteNodes(new Set(['card']));
     return makeBlue(call);
   });
-  await runSoftPlant(card());
+  const { ids } = await runSoftPlant(card());
   expect(engine.calls).toHaveLength(1);
   await undo();
   expect(states()).toEqual(['done', 'pending']);
+  expect(nodeById(ids[0])?.x()).toBeGreaterThan(card().x() + card().width());
 });
 
 test('with another room connected meanwhile, nothing is placed there, and the former one keeps what it has', async () => {

@@ -22,6 +22,7 @@ import { type Counted, newCount, outcomeOf, refuse, type WorkOutcome } from '../
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';
+import type { Point } from '../../canvas/stage/view/view';
 import { failureText } from '../../contract/plain';
 import { expandInputs, mergedInputs } from '../../generation/runs/merged-inputs';
 import { askPatiently } from '../../orders/asking';
@@ -287,7 +288,10 @@ async function plant(
   const { box } = item;
   const { engineId, model } = engine;
   const visualSize = { width: cardWidth(size.width, size.height), height: NODE_CARD_H };
+  let kept: Partial<Point> = {};
   const describe = (): ImageFields => ({
+    // Where its place is, though the card has been deleted.
+    ...kept,
     ...besideNode(scope, card, 'flow'),
     room,
     source: card.vdId,
@@ -295,6 +299,7 @@ async function plant(
     toolKind: 'softplant',
   });
   const { x = 0, y = 0 } = describe();
+  kept = { x, y };
   const place = startPendingVisual(card, 0, 1, true, { scope, verb: '软装植入中', ...visualSize, placement: { x, y } });
   try {
     const area = { picture: base.picture, ...(box ? areaWithin(box, size) : wholeArea()) };

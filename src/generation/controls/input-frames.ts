@@ -1,9 +1,9 @@
-import { pictureName } from '../../canvas/kinds/image/image-node';
 import './input-frames.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
 import { chooseCanvasImageForPort } from '../../canvas/editing/panels/image-picker';
 import { select } from '../../canvas/editing/selection/selection';
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { choosePictures } from '../../canvas/kinds/image/import/choosing';
 import { incomingFile } from '../../canvas/stage/media/new-pictures';
 import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
@@ -11,6 +11,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
+import { joined } from '../../shell/texts';
 import {
   cameraName,
   GENERATOR_TAKES,
@@ -130,7 +131,7 @@ function cameraTileHTML(
   { source, badge, isMarked, isFixed }: Camera,
   place: number,
 ): TemplateResult {
-  const { vdId, vdLabel } = source;
+  const { vdId } = source;
   const shown = badge ?? `${place + 1}`;
   const name = `${cameraName(generator)} ${shown}`;
   return html`
@@ -138,7 +139,7 @@ function cameraTileHTML(
       <button
         class="picture filled"
         type="button"
-        title=${vdLabel ? `${name} · ${vdLabel}` : name}
+        title=${joined(name, pictureName(source))}
         aria-label=${name}
         @click=${(event: Event) => selectSource(event, vdId)}
       >${previewOf(source)}</button>

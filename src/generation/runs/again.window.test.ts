@@ -10,6 +10,7 @@ import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { changeProject, projectScope } from '../../canvas/stage/project-scope';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
+import type { Delivery } from '../../contract/services';
 import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
 import { retryErrorNodes } from '../../orders/retrying/retry';
@@ -97,7 +98,10 @@ test('a run that goes on buys only what has neither come nor is on its way', asy
   const run = runGeneratorNode(generator);
   await vi.waitFor(() => expect(engine.calls.length).toBe(3));
   cancelNodeWork('generator');
-  expect(await run).toMatchObject({ ending: 'cancelled', message: expect.stringContaining('1 张已下单，仍会送来') });
+  expect(await run).toMatchObject({
+    ending: 'cancelled',
+    message: expect.stringContaining('1 张取消前已下单，自动送到画布'),
+  });
   expect(bought()).toBe(1);
   expect(await goOn()).toMatchObject({ ending: 'made', ids: results().map(({ vdId }) => vdId) });
   expect([engine.calls.length, sources(), errors()]).toEqual([4, ['camera 0', 'camera 1'], []]);
@@ -166,19 +170,23 @@ test('merged photographs are counted one by one before they are ordered', async 
   expect(structureCount(generator, 'space')).toBe(3);
 });
 
-test('after a crash, a picture that was still waiting for its turn is not said to be paid for', async () => {
+test('after a crash, a picture that no service had taken is not said to be paid for', async () => {
   const generator = await putGenerator(1);
-  const notes: string[] = [];
-  const { 'delivery:note': note } = answers;
-  answers['delivery:note'] = (order: { note: string }) => {
-    notes.push(order.note);
-    return note?.(order as never);
+  const left: Partial<Delivery>[] = [];
+  const look = (answer: ReturnType<typeof picture>) => async () => {
+    left.push(...engine.kept.values());
+    return answer;
   };
-  engine.fates = [async () => refusal(429, 'slow down')];
+  engine.fates = [look(refusal(429, 'slow down')), look(picture(1))];
+  const { 'delivery:note': note } = answers;
+  answers['delivery:note'] = async (order: never) => {
+    await note?.(order);
+    left.push(...engine.kept.values());
+  };
   await runGeneratorNode(generator);
   answers['delivery:note'] = note as never;
-  expect(notes.map((each) => JSON.parse(each).isUnsent)).toEqual([undefined, true, false]);
-  for (const [place, each] of notes.slice(0, 2).entries()) engine.kept.set(`lost ${place}`, { note: each });
+  expect(left.map(({ isUnsent }) => isUnsent)).toEqual([true, false, true, true, false]);
+  for (const [place, each] of left.slice(0, 2).entries()) engine.kept.set(`lost ${place}`, { ...each });
   dispatchEvent(new Event('project-ready'));
   await vi.waitFor(() => expect(errors().length).toBe(2));
   const told = errors().map(({ vdError }) => vdError);

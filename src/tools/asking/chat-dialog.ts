@@ -1,7 +1,7 @@
-import { pictureName } from '../../canvas/kinds/image/image-node';
 import './dialogs.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';

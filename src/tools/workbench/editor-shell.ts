@@ -1,6 +1,6 @@
-import { pictureName } from '../../canvas/kinds/image/image-node';
 import './editor-shell.css';
 import { html, type TemplateResult } from 'lit-html';
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { closeButton, openDialog } from '../../shell/dialogs';

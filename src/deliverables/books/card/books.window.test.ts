@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import { duplicateSelection } from '../../../canvas/editing/copies/duplicate';
-import { captureSelectionTemplate } from '../../../canvas/editing/copies/templates';
+import { captureSelectionTemplate, instantiateTemplate } from '../../../canvas/editing/copies/templates';
 import { deleteNodes } from '../../../canvas/editing/history/deletion';
 import { select, setSelection } from '../../../canvas/editing/selection/selection';
 import { createGraphEdge, removeEdges } from '../../../canvas/graph/edge-changes';
@@ -15,11 +15,12 @@ import { beginNodeWork } from '../../../canvas/stage/node-work/node-work';
 import { cardPictures } from '../../../canvas/stage/textures/card-pictures';
 import { setView } from '../../../canvas/stage/view/view';
 import { hands } from '../../../canvas/test-hands';
-import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
+import { openFreshProject, openProject, openTestNodes, pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
 import { startGeneration } from '../../../generation/start-generation';
+import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { newSoftItem, softConfigDefaults } from '../../furnishing/items';
 import { startFurnishing } from '../../furnishing/start-furnishing';
-import { storedLayoutConfig } from '../config/layout-config';
+import { layoutConfigDefaults, storedLayoutConfig } from '../config/layout-config';
 import { takeBook } from '../plan/book';
 import { layoutPageCopy, setLayoutPageCopy, withItems } from '../plan/page-copy';
 import { layoutMediaPages, layoutPagePlan } from '../plan/page-plan';
@@ -90,11 +91,18 @@ test('a book shows what its pictures have become, and calls them as the designer
     label: '高清放大 2× · 短边2048 · 客厅 · 锐化版',
     source: '客厅',
     toolKind: 'upscale',
+    room: '主卧',
   });
-  const edited = await putPicture('改', { label: '局部重绘 · 换成深棕色皮革', source: '大', toolKind: 'inpaint' });
+  const edited = await putPicture('改', {
+    label: '局部重绘 · 换成深棕色皮革',
+    source: '大',
+    toolKind: 'inpaint',
+    room: UNNAMED_ROOM,
+  });
   setSelection([room, large, edited], true);
   const card = makeBook();
   expect(card.vdLayout.items.map(({ label }) => label)).toEqual(['客厅', '客厅', '客厅']);
+  expect(card.vdLayout.items.map(({ room }) => room)).toEqual(['客厅', '主卧', '']);
 
   const { version } = shownPage(card);
   room.rotation(90);
@@ -222,6 +230,16 @@ test('a book is written as it was stored, and its copy shows the copies of its p
   expect(source).not.toBe('甲');
   expect(canvasNodes().map(({ vdId }) => vdId)).toContain(source);
   select(card);
+});
+
+test('a book that goes to another project is called like that, unless the designer has named it', async () => {
+  const titles = ['别墅', '湖畔一号'];
+  const books = titles.map((title) => Object.assign(makeBook(), { vdLayout: { ...layoutConfigDefaults([]), title } }));
+  setSelection(books, true);
+  const template = captureSelectionTemplate();
+  openProject('公寓');
+  const placed = await instantiateTemplate(template);
+  expect(placed.filter(isLayoutNode).map(({ vdLayout }) => vdLayout.title)).toEqual(['公寓', '湖畔一号']);
 });
 
 test('pages have as many pictures as columns allow, then the furnishing that is connected', () => {

@@ -2,6 +2,7 @@ import { KIND_TRAITS } from '../../../canvas/cards/kind-traits';
 import { storedUnlessChanged } from '../../../canvas/cards/stored-record';
 import { FED_WITH_PICTURES } from '../../../canvas/kinds/image/import/feed-pictures';
 import type { NodeKind } from '../../../canvas/stage/node-kinds';
+import { projectScope } from '../../../canvas/stage/project-scope';
 import { asRecord, isRecord } from '../../../contract/plain';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
 import { WRITING_STEP } from '../../copywriting/writing-step';
@@ -22,7 +23,7 @@ export const layoutKind: NodeKind<LayoutNode> = {
   write: (card) => storedUnlessChanged(card, describeLayout(card)),
   remapIds: (record, newId) => ({ ...record, layout: withNewIds(asRecord(record.layout), newId) }),
   // Elsewhere, its pictures are as they are seen here, and not as they were when they came into the book.
-  carried: ({ layout }) => ({ layout: withCurrentItems(storedLayoutConfig(layout)) }),
+  carried: ({ layout }) => ({ layout: withoutProjectName({ ...withCurrentItems(storedLayoutConfig(layout)) }) }),
   create: {
     label: '版式输出',
     labelFor: (source) => bookName(designModeOfNode(source)),
@@ -50,6 +51,11 @@ export const layoutKind: NodeKind<LayoutNode> = {
     },
   },
 };
+
+/** Another client's book is called like that client's project. */
+function withoutProjectName({ title, ...layout }: Record<string, unknown>): Record<string, unknown> {
+  return title === projectScope()?.project.name ? layout : { ...layout, title };
+}
 
 /** A copied book shows the copies of its pictures, as far as these were copied along. */
 function withNewIds(layout: Record<string, unknown>, newId: (id: unknown) => unknown): Record<string, unknown> {

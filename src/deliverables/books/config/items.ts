@@ -5,6 +5,7 @@ import { nodeById } from '../../../canvas/stage/node-list';
 import { currentRoom } from '../../../canvas/stage/state-sections';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
 import { isUpright } from '../../../contract/turned';
+import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { isPlainName } from '../../plain-names';
 import type { LayoutConfig, LayoutItem } from './layout-config';
 
@@ -21,7 +22,7 @@ const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|正稿|变体\s*\d+))+
 export function layoutItemFromNode(node: CanvasNode | null | undefined, room = currentRoom()): LayoutItem | undefined {
   const seen = seenPicture(node ?? undefined);
   if (!node || !(seen.src || picturesOf(node)?.handedOn?.(node))) return undefined;
-  return { sourceNodeId: node.vdId, ...seen, label: nameOf(node) || UNNAMED, room: node.vdRoom || room };
+  return { sourceNodeId: node.vdId, ...seen, label: nameOf(node) || UNNAMED, room: toldRoom(node.vdRoom || room) };
 }
 
 /** The same of a node that is merged into a card. Where only a tool has named it, it is called as `before`. */
@@ -36,7 +37,7 @@ export function layoutItemFromMember(
     src: picture.source,
     turned: isUpright(picture.turned) ? undefined : picture.turned,
     label: ownName(picture.label) || before.label,
-    room: picture.room || before.room,
+    room: toldRoom(picture.room || before.room),
   };
 }
 
@@ -45,9 +46,14 @@ export function withCurrentItems(layout: LayoutConfig): LayoutConfig {
   const items = layout.items.map((item) => {
     const node = nodeById(item.sourceNodeId);
     const now = node ? layoutItemFromNode(node, item.room) : layoutItemFromMember(item.sourceNodeId ?? '', item);
-    return { ...item, ...now };
+    return { ...item, ...now, room: toldRoom((now ?? item).room) };
   });
   return { ...layout, items };
+}
+
+/** A client reads of no room that nobody has named. */
+function toldRoom(room: string): string {
+  return room.trim() === UNNAMED_ROOM ? '' : room;
 }
 
 /** Files are often numbered for their order alone. */

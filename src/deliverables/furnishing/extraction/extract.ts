@@ -60,6 +60,7 @@ export function startExtraction(): void {
   registerWords<Extraction, SoftItem[]>(STEP, {
     job: JOB,
     read: (words, place, scope) => withThumbs(parseSoftExtraction(words, place.pictures), place, scope),
+    owner: ({ nodeId }) => nodeId,
     put: putFound,
   });
 }
