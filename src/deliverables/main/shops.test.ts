@@ -76,6 +76,11 @@ describe('a page says of its product', () => {
       `<script type="application/ld+json">[${'[],'.repeat(300_000)}1]</script>`,
       { title: '' },
     ],
+    [
+      'nothing behind elements without end, each of which would be looked for among all others',
+      `${'<b>'.repeat(20_000)}${'</i>'.repeat(20_000)}<title>A</title>`,
+      { title: '' },
+    ],
   ])('%s', (_what, html, product) => {
     expect(read(html)).toMatchObject(product);
   });
