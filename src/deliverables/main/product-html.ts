@@ -142,7 +142,12 @@ function line(text: string): string {
   return text.replace(/\s+/g, ' ').trim();
 }
 
+/** The address of a picture; empty for one that is written into the page itself, as shops do until the real one has come. */
+export function onTheWeb(image: string): string {
+  return /^https?:/i.test(image) ? image : '';
+}
+
 function absolute(image: string, url: string): string {
   if (!URL.canParse(image, url)) throw new Error('商品图片地址不正确');
-  return new URL(image, url).href;
+  return onTheWeb(new URL(image, url).href);
 }
