@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import sharp from 'sharp';
+import { photograph } from '../tests/driver/photograph';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { framesDuring } from './frames';
@@ -30,6 +31,7 @@ writeFileSync(
   join(folder, 'everything', 'Config', 'canvas.json'),
   JSON.stringify({ ...canvas, stage: { x: 700, y: 20, scale: 0.1 }, nodes: [...generators, ...nodes] }),
 );
+await photograph(join(folder, 'everything', 'Content'), 'content-bench.jpg', { width: 600, height: 400 });
 const visit = mkdtempSync(join(tmpdir(), 'visit-'));
 const photographs = await takePhotographs();
 

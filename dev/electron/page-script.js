@@ -131,14 +131,20 @@ export function pageScript({ binding, answers, holdsClose }, { pack, unpack }, r
   /** @param {PointerEvent} press */
   function movesWindow({ clientX: x, clientY: y }) {
     const rules = [...document.styleSheets].flatMap((sheet) => [...sheet.cssRules]);
-    const parts = rules.flatMap((rule) =>
-      rule instanceof CSSStyleRule && rule.style.getPropertyValue('app-region') ? rule.selectorText : [],
-    );
-    const there = [...(parts.length ? document.querySelectorAll(parts.join()) : [])].filter((part) => {
-      const { left, top, right, bottom } = part.getBoundingClientRect();
-      return x >= left && x < right && y >= top && y < bottom;
-    });
-    const last = there.at(-1);
+    const selectorsOf = (/** @type {string[]} */ ...regions) =>
+      rules.flatMap((rule) =>
+        rule instanceof CSSStyleRule && regions.includes(rule.style.getPropertyValue('app-region'))
+          ? rule.selectorText
+          : [],
+      );
+    const partsThere = (/** @type {string} */ selector) =>
+      [...document.querySelectorAll(selector)].filter((part) => {
+        const { left, top, right, bottom } = part.getBoundingClientRect();
+        return x >= left && x < right && y >= top && y < bottom;
+      });
+    // Thousands of parts can say that they do not move it, and few that they do.
+    if (!selectorsOf('drag').some((selector) => partsThere(selector).length)) return false;
+    const last = partsThere(selectorsOf('drag', 'no-drag').join()).at(-1);
     return !!last && getComputedStyle(last).getPropertyValue('app-region') === 'drag';
   }
 

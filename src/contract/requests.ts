@@ -17,6 +17,7 @@ import type { Available, Outcome } from './outcome';
 import type { ProductRequests } from './products';
 import type { ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
+import type { Turned } from './turned';
 import type { UpdateRequests, UpdateSnapshot } from './updates';
 import type { CanvasVersionMeta, CreatedVersion, RestoredVersion } from './versions';
 
@@ -226,8 +227,7 @@ export interface PictureToCopy {
   name: string;
   /** What the user calls the picture. */
   label: string;
-  /** It is mirrored along its own sides before it is turned. */
-  turned?: { rotation: number; flipX: boolean; flipY: boolean };
+  turned?: Turned;
 }
 
 interface ImageFileRequests {

@@ -35,6 +35,8 @@ export interface Delivery {
   isUnderWay: boolean;
   /** The answer lies on the disk. */
   isKept: boolean;
+  /** No service has been asked for it yet, or each has refused: nothing is paid. */
+  isUnsent: boolean;
   /** Empty when nobody has left one. */
   note: string;
 }
@@ -85,8 +87,11 @@ export interface ServiceRequests {
   >;
   /** Fetches a picture that a service has named by its address, without a key, and checks that it is one. */
   'service:picture': Call<NamedPicture, Outcome<{ picture: ReceivedPicture }>>;
-  /** Leaves word of what is to become of an answer, for whoever finds it after a crash. It comes before the request. */
-  'delivery:note': Call<{ id: DeliveryId; note: string }, undefined>;
+  /**
+   * Leaves word of what is to become of an answer, for whoever finds it after a crash. It comes before the request: as long as
+   * that is not sent, the delivery counts as unsent where the note says so.
+   */
+  'delivery:note': Call<{ id: DeliveryId; note: string; isUnsent?: boolean | undefined }, undefined>;
   /** What no project has yet, the oldest first. */
   'delivery:list': Call<undefined, Delivery[]>;
   /** The answer, or the picture itself, as its type says. Waits for one that is still under way. */

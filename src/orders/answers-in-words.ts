@@ -1,8 +1,10 @@
+import { isOnCanvas } from '../canvas/kinds/groups/group-node';
 import { newImageId } from '../canvas/kinds/image/image-node';
 import { followSaves } from '../canvas/stage/delivery';
+import { nodeIndex } from '../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../canvas/stage/project-scope';
 import { say } from '../canvas/stage/say';
-import { failureText, isRecord, parseJSON } from '../contract/plain';
+import { asText, failureText, isRecord, parseJSON } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';
 import { request } from '../desktop/seam';
 import { EngineError } from '../providers/engine-error';
@@ -10,6 +12,7 @@ import { wordsIn } from '../providers/requests/chat';
 import { guarded } from '../shell/guarded';
 import { lasting } from '../shell/lasting-work';
 import { addCost, type WordsCost } from './log/generation-log';
+import { isOrderedFor, orderedFor } from './ordered-for';
 import type { Step } from './steps';
 
 /**
@@ -27,6 +30,8 @@ interface Reading<Place, Answer> {
   job: string;
   /** What they say; fails when they are of no use. The project need not be on the canvas. */
   read(words: string, place: Place, scope: ProjectScope): Answer | Promise<Answer>;
+  /** The id of the node without which it has no place. As long as that is deleted or merged, the answer waits for it. */
+  owner?(place: Place): string;
   /** Puts it in its place on the canvas, where its project is now. */
   put(place: Place, answer: Answer): void;
 }
@@ -56,7 +61,11 @@ export function registerWords<Place extends WordsPlace, Answer>(
 /** An answer that came for a project that had left, or after a crash, is put in its place when the project is opened. */
 export function startAnswersInWords(): void {
   followSaves((saved) => {
-    for (const [id, { scope, isPut }] of asked) if (scope === saved && isPut) void forget(id);
+    for (const [id, { scope, isPut }] of [...asked]) {
+      if (scope !== saved) continue;
+      if (isPut) void forget(id);
+      else put(id);
+    }
   });
   addEventListener('project-ready', () => void guarded(bringLeftAnswers));
 }
@@ -73,7 +82,7 @@ export async function askFor<Answer>(
   const id = newImageId();
   asked.set(id, { scope, place });
   try {
-    const note = JSON.stringify({ projectId: scope.project.id, answer: place });
+    const note = JSON.stringify({ ...orderedFor(scope), answer: place });
     await request('delivery:note', { id, note }).catch((failure) =>
       console.warn('[orders] a question is not on the disk', failureText(failure)),
     );
@@ -99,7 +108,7 @@ async function bringLeftAnswers(): Promise<void> {
   if (!scope) return;
   for (const id of [...asked.keys()]) if (asked.get(id)?.scope === scope) put(id);
   for (const { id, note } of await request('delivery:list')) {
-    const place = placeIn(note, scope);
+    const place = await placeIn(note, scope);
     const reading = place && readings.get(place.step);
     if (!reading || asked.has(id)) continue;
     asked.set(id, { scope, place });
@@ -114,6 +123,12 @@ async function bring(id: DeliveryId): Promise<void> {
     const kept = await request('delivery:read', id);
     if (!kept.ok) throw new Error('没有收到回答');
     const said = await understood(id, left.place, left.scope, wordsIn(kept.reply, '服务'));
+    const owner = ownerOf(left.place);
+    if (owner && left.scope.isOpen() && !isOnCanvas(owner)) {
+      // No undo reaches back so far.
+      await forget(id);
+      return;
+    }
     asked.set(id, { ...left, answer: { said } });
     if (left.scope.isOpen()) put(id);
     say('已取回上次的回答');
@@ -134,18 +149,25 @@ function count(id: DeliveryId, { cost }: WordsPlace): void {
   if (cost) addCost(cost.engineId, 0, cost.model, cost.what, id);
 }
 
-/** Once. */
+function ownerOf(place: WordsPlace): string | undefined {
+  return readings.get(place.step)?.owner?.(place);
+}
+
+/** Once, and as soon as its place is there. */
 function put(id: DeliveryId): void {
   const each = asked.get(id);
   if (!each?.answer || each.isPut) return;
+  const owner = ownerOf(each.place);
+  if (owner && !nodeIndex.has(owner)) return;
   readings.get(each.place.step)?.put(each.place, each.answer.said);
   asked.set(id, { ...each, isPut: true });
 }
 
-function placeIn(note: string, { project }: ProjectScope): WordsPlace | null {
+async function placeIn(note: string, scope: ProjectScope): Promise<WordsPlace | null> {
   const found = parseJSON(note);
-  if (!isRecord(found) || found.projectId !== project.id || !isRecord(found.answer)) return null;
-  const { answer } = found;
+  if (!isRecord(found) || !isRecord(found.answer)) return null;
+  const { answer, projectId, folder } = found;
+  if (!(await isOrderedFor({ projectId: asText(projectId), folder: asText(folder) }, scope))) return null;
   // Earlier versions have only kept answers about pictures.
   return { ...answer, step: typeof answer.step === 'string' ? answer.step : 'picture-question' };
 }

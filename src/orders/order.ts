@@ -5,16 +5,14 @@ import type { Point } from '../canvas/stage/view/view';
 import { isRecord, parseJSON } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';
 import type { Cost } from './log/generation-log';
+import type { OrderedFor } from './ordered-for';
 import type { Step } from './steps';
 
 /**
  * What is to become of what a service makes. It lies on the disk from before the request until all of it is saved in its
  * project: what has been paid for outlives every crash.
  */
-export interface Order extends Plans {
-  projectId: string;
-  /** Where the project lay: a copy of it has the same id. */
-  folder?: string;
+export interface Order extends Plans, OrderedFor {
   /** Where the picture belongs. */
   image: ImageFields;
   /** It waits for its turn: no service has it, and nothing is paid for. */

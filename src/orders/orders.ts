@@ -21,6 +21,7 @@ import {
 } from './kept-answers';
 import { logOrder } from './log/generation-log';
 import { type Left, nodeIdOf, type Order, type Ordered, type OrderedPictures, orderIn, type Placed } from './order';
+import { isOrderedFor, orderedFor } from './ordered-for';
 import { oweEdge, startOwedEdges } from './owed-edges';
 import { Undelivered } from './undelivered';
 
@@ -83,7 +84,7 @@ export async function orderPicture(
   { id, describe, place, ...plans }: Ordered,
   make: (id: DeliveryId) => Promise<string>,
 ): Promise<Placed> {
-  const order = { ...placeOf(scope), image: describe(), ...plans };
+  const order = { ...orderedFor(scope), image: describe(), ...plans };
   const { placed, failure } = await followOrder(scope, { id: id ?? newImageId(), order }, make, { describe, place });
   const [only] = placed;
   if (!only) throw failure;
@@ -99,7 +100,7 @@ export async function orderPictures(
   { at, take, ...plans }: OrderedPictures,
   make: (id: DeliveryId) => Promise<unknown>,
 ): Promise<Brought> {
-  const left = { id: newImageId(), order: { ...placeOf(scope), ...plans } };
+  const left = { id: newImageId(), order: { ...orderedFor(scope), ...plans } };
   const brought = await followOrder(scope, left, make, { at, take });
   if (!brought.placed.length) throw brought.failure ?? new EngineError('no-picture', '服务没有返回图片', true);
   return brought;
@@ -111,58 +112,73 @@ async function followOrder(
   make: (id: DeliveryId) => Promise<unknown>,
   live: Live,
 ): Promise<Brought> {
+  try {
+    return await waitForOrder(scope, left, make, live);
+  } catch (failure) {
+    // From here on, somebody else waits for it.
+    if (failure instanceof StillComing) unattended.tell({ scope, left, coming: failure.answer });
+    throw failure;
+  }
+}
+
+async function waitForOrder(
+  scope: ProjectScope,
+  left: Left,
+  make: (id: DeliveryId) => Promise<unknown>,
+  live: Live,
+): Promise<Brought> {
   const { order } = left;
   awaited.set(left.id, order);
   try {
-    await note(left);
+    await note(left, { isUnsent: true });
     const answered = await make(left.id).then(
       (answer) => describeAnswer(answer, order),
       (failure) => comeAllTheSame(left, failure),
     );
     return await bringAll(scope, left, answered, live);
-  } catch (failure) {
-    if (failure instanceof StillComing) unattended.tell({ scope, left, coming: failure.answer });
-    throw failure;
   } finally {
     awaited.delete(left.id);
   }
 }
 
-function placeOf({ project }: ProjectScope): Pick<Order, 'projectId' | 'folder'> {
-  return { projectId: project.id, folder: project.path };
-}
-
 /** Without it, the picture comes all the same, unless the application ends before that. */
-async function note({ id, order }: Left): Promise<void> {
-  await request('delivery:note', { id, note: JSON.stringify(order) }).catch((failure) =>
+async function note({ id, order }: Left, { isUnsent = false } = {}): Promise<void> {
+  await request('delivery:note', { id, note: JSON.stringify(order), isUnsent }).catch((failure) =>
     console.warn('[generation] an order is not on the disk', failureText(failure)),
   );
 }
 
 /** An order waits for its turn, or that has come: after a crash, the user learns what may have been paid. */
 export async function noteTurn(id: DeliveryId, isUnsent: boolean): Promise<void> {
-  const order = awaited.get(id);
-  if (order) await note({ id, order: { ...order, isUnsent } });
+  const noted = awaited.get(id);
+  if (!noted) return;
+  const order = { ...noted, isUnsent };
+  awaited.set(id, order);
+  await note({ id, order }, { isUnsent });
+}
+
+/** The orders for a project that this page waits for, or whose pictures it could not store yet: as many as can be told at once. */
+export function ordersAtHand({ project }: ProjectScope): Left[] {
+  const unstored = [...begun].flatMap(([id, { isWhole, order }]) => (isWhole ? [] : [[id, order] as const]));
+  return [...new Map([...unstored, ...awaited])].flatMap(([id, order]) =>
+    order.projectId === project.id && (order.folder ?? project.path) === project.path ? { id, order } : [],
+  );
 }
 
 /** The orders for a project of which something is not known to be saved there. */
-export async function ordersFor({ project }: ProjectScope): Promise<Left[]> {
+export async function ordersFor(scope: ProjectScope): Promise<Left[]> {
   const deliveries = await request('delivery:list');
-  const notes = new Map(deliveries.map(({ id, note }) => [id, note]));
+  const noted = new Map(deliveries.map((delivery) => [delivery.id, delivery]));
   // On a full disk there is no note of what this page still has.
   const waiting = [...begun].flatMap(([id, { isWhole }]) => (isWhole ? [] : id));
-  const found = [...new Set([...notes.keys(), ...waiting])].map(async (id) => {
-    const order = begun.get(id)?.order ?? orderIn(notes.get(id) ?? '');
-    return order && (await isFor(order, project)) ? { id, order } : [];
+  const found = [...new Set([...noted.keys(), ...waiting])].map(async (id) => {
+    const delivery = noted.get(id);
+    const order = begun.get(id)?.order ?? orderIn(delivery?.note ?? '');
+    if (!order || !(await isOrderedFor(order, scope))) return [];
+    // One that this page waits for may be on its way to the service.
+    return { id, order: delivery?.isUnsent && !awaited.has(id) ? { ...order, isUnsent: true } : order };
   });
   return (await Promise.all(found)).flat();
-}
-
-/** A backup has the same id. What was ordered in its original waits for that, unless it has been moved or is gone. */
-async function isFor({ projectId, folder }: Order, { id, path }: ProjectScope['project']): Promise<boolean> {
-  if (projectId !== id) return false;
-  if (!folder || folder === path) return true;
-  return !(await request('project:isThere', { projectId, projectPath: folder }).catch(() => false));
 }
 
 /** Whether pictures that have come are in no project yet. */

@@ -28,13 +28,21 @@ export function openTestEngine(answers: Answers): TestEngine {
   Object.assign(answers, {
     'service:call': async (call: ServiceCall) => {
       const number = engine.calls.push(call);
+      if (call.delivery) keep(call.delivery, { isUnsent: false });
       const answer = await (engine.fates.shift() ?? (async () => picture(number)))(call);
       if (call.delivery && 'reply' in answer && answer.reply.status < 300) keep(call.delivery, { reply: answer.reply });
       return answer;
     },
-    'delivery:note': async ({ id, note }: Delivery) => void keep(id, { note }),
+    'delivery:note': async ({ id, note, isUnsent }: Delivery) => void keep(id, { note, ...(isUnsent && { isUnsent }) }),
     'delivery:list': async () =>
-      [...engine.kept].map(([id, { note = '', reply }]) => ({ id, note, at: 0, isUnderWay: false, isKept: !!reply })),
+      [...engine.kept].map(([id, { note = '', isUnsent = false, reply }]) => ({
+        id,
+        note,
+        at: 0,
+        isUnderWay: false,
+        isKept: !!reply,
+        isUnsent,
+      })),
     'delivery:read': async (id: string) => {
       const reply = engine.kept.get(id)?.reply;
       return reply ? { ok: true, reply } : { ok: false };

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { askAppConfirm, askAppText, openDialog } from './dialogs';
 import { startKeyboard } from './keys/keyboard';
+import { isCanvasCovered } from './keys/layers';
 
 startKeyboard();
 
@@ -93,7 +94,7 @@ test('of two dialogs the one in front takes the input, and each ends by itself',
     document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
     expect(masks()).toEqual(left);
   }
-  expect(document.getElementById('main')?.inert).toBe(false);
+  expect(isCanvasCovered()).toBe(false);
 });
 
 test('a press beside the card closes an open list first, and the dialog only after that', async () => {

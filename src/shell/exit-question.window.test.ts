@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { askToLeave, startExitQuestion } from './exit-question';
 import { startKeyboard } from './keys/keyboard';
+import { isCanvasCovered } from './keys/layers';
 import { beginWork, registerCanvasSaver } from './lasting-work';
 import { openTestDesktop, type TestDesktop } from './test-desktop';
 
@@ -159,13 +160,12 @@ test('a check that fails leaves the window open and says so', async () => {
 
 test('what ends the application in another way comes after the same question, and only when the designer leaves', async () => {
   document.body.insertAdjacentHTML('beforeend', '<main id="main"><button>画布</button></main>');
-  const isHeld = () => document.getElementById('main')?.inert;
   const install = vi.fn(async () => false);
   unsaved = ['样板间'];
   const staying = askToLeave(install);
   await vi.waitFor(() => expect(labels()).toContain('保存并退出'));
   button('取消')?.click();
-  expect([await staying, isHeld()]).toEqual([false, false]);
+  expect([await staying, isCanvasCovered()]).toEqual([false, false]);
   expect(install).not.toHaveBeenCalled();
 
   save = async () => {
@@ -173,23 +173,23 @@ test('what ends the application in another way comes after the same question, an
     return true;
   };
   install.mockImplementation(async () => {
-    expect([unsaved, question(), isHeld()]).toEqual([[], null, true]);
+    expect([unsaved, question(), isCanvasCovered()]).toEqual([[], null, true]);
     return false;
   });
   const failing = askToLeave(install);
   await vi.waitFor(() => expect(labels()).toContain('保存并退出'));
   button('保存并退出')?.click();
-  expect([await failing, isHeld()]).toEqual([false, false]);
+  expect([await failing, isCanvasCovered()]).toEqual([false, false]);
   expect(install).toHaveBeenCalledOnce();
   await expect(askToLeave(() => Promise.reject(new Error('安装未能启动')))).rejects.toThrow('安装未能启动');
-  expect([isHeld(), isClosed()]).toEqual([false, false]);
+  expect([isCanvasCovered(), isClosed()]).toEqual([false, false]);
 
   // It has begun, and hangs: the window closes without a further question.
   running = 1;
   const leaving = askToLeave(async () => true);
   await vi.waitFor(() => expect(labels()).toContain('仍然退出'));
   button('仍然退出')?.click();
-  expect([await leaving, isHeld()]).toEqual([true, true]);
+  expect([await leaving, isCanvasCovered()]).toEqual([true, true]);
   desktop.send('window:close-request');
   await vi.waitFor(() => expect(isClosed()).toBe(true));
   expect(question()).toBeNull();

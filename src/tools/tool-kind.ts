@@ -2,6 +2,7 @@ import { KIND_TRAITS } from '../canvas/cards/kind-traits';
 import { isLegible } from '../canvas/cards/painting';
 import { storedUnlessChanged } from '../canvas/cards/stored-record';
 import { tryConnect } from '../canvas/editing/connecting/pairs';
+import { pictureName } from '../canvas/kinds/image/image-node';
 import { FED_WITH_PICTURES } from '../canvas/kinds/image/import/feed-pictures';
 import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
 import type { NodeKind } from '../canvas/stage/node-kinds';
@@ -63,7 +64,7 @@ export const toolKind: NodeKind<ToolNode> = {
   },
   words: {
     describe(card) {
-      const short = `工作台节点 · ${card.vdToolLabel || '工具'} · ${sourceOf(card)?.vdLabel || '来源图片'}`;
+      const short = `工作台节点 · ${card.vdToolLabel || '工具'} · ${pictureName(sourceOf(card) ?? {}) || '来源图片'}`;
       const canOpen = !!toolEditor(card);
       const status = card.vdPreviewHeight
         ? `工作台节点 · 可直接操作${canOpen ? ' · 双击放大' : ''}`

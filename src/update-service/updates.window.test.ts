@@ -196,6 +196,11 @@ test('after an installation that has changed nothing, the reason and the way by 
   expect(said()).not.toContain('自动更新未能完成');
 });
 
+test('an installation that has changed nothing is told of, also when that is known only after the page is there', () => {
+  offer({ phase: 'error', release: null, error: '上次自动更新安装未生效' });
+  expect(toasts()).toEqual(['上次自动更新安装未生效']);
+});
+
 test('whoever asks for a new version hears what there is', async () => {
   const row = document.createElement('div');
   document.body.append(row);

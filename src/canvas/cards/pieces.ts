@@ -42,7 +42,8 @@ export type Piece = (Words | Plate | Sign) & {
 /** The size of all but the titles. */
 export const SMALL_TEXT = 10.5;
 
-const SOFT_BLUE: Tone = 'rgba(131, 160, 178, 0.14)';
+/** Behind a glyph that says what a card is. */
+export const SOFT_BLUE: Tone = 'rgba(131, 160, 178, 0.14)';
 
 interface Head {
   title: string;

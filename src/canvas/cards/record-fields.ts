@@ -1,6 +1,6 @@
 import { isRecord } from '../../contract/plain';
+import { isUpright } from '../../contract/turned';
 import type { MediaTransform } from '../stage/media/pictures';
-import { isUpright } from '../stage/media/sources';
 
 // Records come from files, where anything can stand: what is not of the right type counts as missing.
 

@@ -7,7 +7,7 @@ interface StandIn {
   holder(id: string): CanvasNode | undefined;
   /** Takes the edges that end at these nodes, and answers those that are seen meanwhile. */
   keep(edges: readonly EdgeRecord[]): EdgeRecord[];
-  /** The user has cut these edges: those in whose place they were seen do not come back. The answer takes that back. */
+  /** These edges were cut, or have given way: those in whose place they were seen do not come back. The answer takes that back. */
   forget(edges: readonly EdgeRecord[]): () => void;
 }
 

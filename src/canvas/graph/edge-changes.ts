@@ -29,17 +29,7 @@ export function createGraphEdge(
 export function removeEdges(isLeaving: (edge: Readonly<EdgeRecord>) => boolean, cameBack?: () => void): number {
   const removed = disconnect(isLeaving);
   if (removed.length === 0) return 0;
-  const edges = removed.map(({ item }) => item);
-  let takeBack = forgetAbsentEnds(edges);
-  pushEdgeExchange(removed, [], {
-    undone() {
-      takeBack();
-      cameBack?.();
-    },
-    redone() {
-      takeBack = forgetAbsentEnds(edges);
-    },
-  });
+  pushEdgeExchange(removed, [], cameBack);
   return removed.length;
 }
 
@@ -121,12 +111,13 @@ function connectImage(source: CanvasNode, target: CanvasNode, port: string): Rea
   return edge;
 }
 
-/** Makes one undo step of edges that have gone and others that have come: undone and redone, the two change places. */
-function pushEdgeExchange(
-  gone: ReturnType<typeof disconnect>,
-  come: readonly string[],
-  followed: { undone?(): void; redone?(): void } = {},
-): void {
+/**
+ * Makes one undo step of edges that have gone and others that have come: undone and redone, the two change places. `cameBack`
+ * is told whenever the first are there again.
+ */
+function pushEdgeExchange(gone: ReturnType<typeof disconnect>, come: readonly string[], cameBack?: () => void): void {
+  const edges = gone.map(({ item }) => item);
+  let takeBack = forgetAbsentEnds(edges);
   let [away, there] = [gone, new Set(come)];
   const exchange = () => {
     const back = away;
@@ -137,11 +128,12 @@ function pushEdgeExchange(
   pushUndoCommand({
     undo() {
       exchange();
-      followed.undone?.();
+      takeBack();
+      cameBack?.();
     },
     redo() {
       exchange();
-      followed.redone?.();
+      takeBack = forgetAbsentEnds(edges);
     },
   });
 }

@@ -4,8 +4,8 @@ import { failureText, isRecord } from '../../contract/plain';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { followMutations } from '../stage/after-mutation';
 import { type Taken, taken } from '../stage/history/places';
-import type { CanvasNode, LostInput } from '../stage/node-kinds';
-import { nodeById, nodes, rebuildNodeIndex } from '../stage/node-list';
+import { type CanvasNode, type LostInput, nodeKind } from '../stage/node-kinds';
+import { type NodeEntry, nodeById, nodes, rebuildNodeIndex } from '../stage/node-list';
 import { type Graph, GraphStore } from './graph-store';
 import { inputAdded, inputRemoved } from './inputs';
 
@@ -18,7 +18,7 @@ interface RemovedEdge extends Taken<EdgeRecord> {
 let store = new GraphStore();
 
 /** The index of the nodes that the store knows. */
-let known: ReadonlyMap<string, unknown> | null = null;
+let known: ReadonlyMap<string, NodeEntry> | null = null;
 
 const followers = followersOf<[ends: ReadonlySet<CanvasNode>]>('the connections');
 
@@ -63,12 +63,14 @@ export function connect(wanted: Partial<EdgeRecord>): Readonly<EdgeRecord> | nul
 
 /** Takes edges off the graph. The answer is for `reconnect`. */
 export function disconnect(isLeaving: (edge: Readonly<EdgeRecord>) => boolean): RemovedEdge[] {
+  // A node that takes its edges along is not on the canvas any more.
+  const before = known;
   const leaving = taken(store.edges.values(), isLeaving);
   for (const { item } of leaving) store.removeEdge(item.id);
   rebuildNodeIndex();
   const removed = leaving.map((edge) => ({
     ...edge,
-    lost: ask(edge.item, (target) => inputRemoved(target, edge.item)),
+    lost: takeInput(edge.item, before?.get(edge.item.from)?.sceneNode),
   }));
   tellEnds(leaving.map(({ item }) => item));
   return removed;
@@ -113,6 +115,19 @@ export function withdrawEdges(isLeaving: (edge: Readonly<EdgeRecord>) => boolean
   for (const { item } of leaving) store.removeEdge(item.id);
   tellEnds(leaving.map(({ item }) => item));
   return leaving;
+}
+
+/** Tells the node at an edge's end what it has lost: also what came from the nodes for which the edge's beginning stood. */
+function takeInput(edge: EdgeRecord, source: CanvasNode | undefined): LostInput | undefined {
+  const behind = (source && nodeKind(source.vdType)?.graph?.seenFor?.(source, edge)) ?? [];
+  const lost = [edge, ...behind].flatMap((each) => ask(each, (target) => inputRemoved(target, each)) ?? []);
+  return lost.length > 0
+    ? {
+        putBack(again) {
+          for (const each of lost.toReversed()) each.putBack(again);
+        },
+      }
+    : undefined;
 }
 
 function isThere({ id, from, to, port }: EdgeRecord): boolean {

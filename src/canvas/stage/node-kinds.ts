@@ -57,6 +57,8 @@ interface ListedPicture {
   words: string[];
   /** What a downloaded copy is called. */
   fileName: string;
+  /** It stands for one of the favourites without being one. */
+  hasFavorite?: boolean;
 }
 
 /** A node in words. */
@@ -77,6 +79,9 @@ interface ViewedPicture {
   detail?: string;
   /** Of a node with several results, which of them. */
   resultIndex?: number;
+  /** Of a picture that is merged into the node: its own room, and whether it is a final one. */
+  room?: string;
+  isFinal?: boolean;
 }
 
 /** What a record tells of the picture that its node would stand for. */
@@ -85,8 +90,11 @@ export interface RecordedPicture {
   source: string;
   label: string;
   turned: MediaTransform;
-  /** What a search finds it by, beside its label. */
-  words: readonly unknown[];
+  room: string;
+  isFinal: boolean;
+  isFavorite: boolean;
+  /** What a search finds it by, beside its label and its room. */
+  words: readonly string[];
 }
 
 /** What the border of a card can tell. */
@@ -239,6 +247,8 @@ interface NodeInGraph<Live extends CanvasNode> {
   inputAdded?(node: Live, edge: Readonly<EdgeRecord>): void;
   /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
   inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
+  /** The edges in whose place this one is seen: the node stands for others, which are not on the canvas now. */
+  seenFor?(node: Live, edge: Readonly<EdgeRecord>): readonly EdgeRecord[];
   /** The nodes whose pictures it hands on as cameras, by their ids. It is a camera by itself unless told otherwise. */
   cameras?(node: Live): readonly string[] | undefined;
   /** The node is a copy, and has the inputs that were copied along. It can have others connected, too. */

@@ -12,17 +12,16 @@ let highest = 0;
 export function raise(raised: Iterable<CanvasNode>): void {
   const front = [...new Set(raised)].filter((node) => node.getParent() === layers().main);
   if (front.length === 0) return;
-  const moved = new Set(front);
-  const drawn = drawnNodes();
-  const others = drawn.filter((node) => !moved.has(node));
-  const isInFront = front.every((node, place) => node === drawn[others.length + place]);
-  if (isInFront && (others.length === 0 || liesThereAfterLoad(front))) return;
+  const foremost = foremostNodes(front.length + 1);
+  const isInFront = front.every((node, place) => node === foremost.at(place - front.length));
+  if (isInFront && (foremost.length === front.length || liesThereAfterLoad(front))) return;
   for (const node of front) {
     highest += 1;
     node.vdStack = highest;
   }
   if (isInFront) return;
-  withoutDrawing(() => arrange([...others, ...front]));
+  const moved = new Set(front);
+  withoutDrawing(() => arrange([...drawnNodes().filter((node) => !moved.has(node)), ...front]));
   redrawNodes(front);
 }
 
@@ -56,6 +55,17 @@ function liesThereAfterLoad(front: readonly CanvasNode[]): boolean {
     front.at(-1)?.vdStack === highest &&
     front.every(({ vdStack = 0 }, place) => vdStack > (front[place - 1]?.vdStack ?? 0))
   );
+}
+
+/** So many of the nodes on the main layer, the front-most last: most of what is raised is new, and there already. */
+function foremostNodes(count: number): CanvasNode[] {
+  const { children } = layers().main;
+  const found: CanvasNode[] = [];
+  for (let place = children.length - 1; place >= 0 && found.length < count; place -= 1) {
+    const node = nodeFromTarget(children[place] ?? null);
+    if (node) found.push(node);
+  }
+  return found.reverse();
 }
 
 /** The nodes on the main layer, the lowest first. */

@@ -2,6 +2,7 @@ import Konva from 'konva';
 import { followersOf } from '../../contract/followers';
 import { part } from '../../shell/page-elements';
 import { DRAG_THRESHOLD, SELECT_BLUE } from './constants';
+import type { Size } from './media/pictures';
 import { withoutDrawing } from './scene/without-drawing';
 import { cssVar } from './theme-colors';
 
@@ -88,7 +89,7 @@ export function init(): void {
   Konva.dragButtons = [0];
 
   const container = mount();
-  const stage = new Konva.Stage({ container, width: container.clientWidth, height: container.clientHeight });
+  const stage = new Konva.Stage({ container, ...stageSize() });
   const layers: Layers = {
     grid: new Konva.Layer({ listening: false }),
     flow: new Konva.Layer({ listening: false }),
@@ -125,7 +126,7 @@ export function colorTransformer(): void {
  */
 export function ensureStageSize(): void {
   if (!scene) return;
-  const { clientWidth: width, clientHeight: height } = mount();
+  const { width, height } = stageSize();
   if (width < 10 || height < 10) return;
   if (scene.stage.width() === width && scene.stage.height() === height) {
     for (const layer of [...pendingDraws]) layer.draw();
@@ -134,6 +135,17 @@ export function ensureStageSize(): void {
   pendingDraws.clear();
   scene.stage.size({ width, height });
   sizeFollowers.tell();
+}
+
+/** That of its container, or just beyond it: a canvas that ended between two pixels of the screen would be blurred. */
+function stageSize(): Size {
+  const { clientWidth, clientHeight } = mount();
+  return { width: toWholePixel(clientWidth), height: toWholePixel(clientHeight) };
+}
+
+function toWholePixel(length: number): number {
+  const endsOnPixel = (beyond: number) => Number.isInteger((length + beyond) * screenRatio());
+  return length + ([0, 1, 2, 3].find(endsOnPixel) ?? 0);
 }
 
 /** Calls `run` whenever the stage has taken a new size. */

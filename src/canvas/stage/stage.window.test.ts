@@ -1,5 +1,5 @@
 import Konva from 'konva';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { ensureStageSize, layers, mount, stage } from './stage';
 import { openTestCanvas, putCard } from './test-canvas';
 
@@ -27,6 +27,19 @@ test('the stage has one bitmap pixel to a CSS pixel and follows the size of its 
   resize(9);
   expect(stage().width()).toBe(900);
   resize(800);
+});
+
+test('the stage ends with a whole pixel of the screen', () => {
+  vi.stubGlobal('devicePixelRatio', 1.5);
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    resize(800);
+  });
+  resize(801, 599);
+  expect(stage().size()).toEqual({ width: 802, height: 600 });
+  vi.stubGlobal('devicePixelRatio', 1.25);
+  ensureStageSize();
+  expect(stage().size()).toEqual({ width: 804, height: 600 });
 });
 
 test('nothing is drawn while the canvas is hidden, and all of it once the canvas shows again', () => {

@@ -61,6 +61,7 @@ export function startStage(): void {
   followTheme(drawAnew);
   followLostDrawing(drawAnew);
   followScreenRatio(() => {
+    ensureStageSize();
     drawAnew();
     scheduleViewportSettle();
   });

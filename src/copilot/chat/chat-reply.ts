@@ -1,6 +1,7 @@
 import { chatPreviewDataURL } from '../../canvas/stage/media/outputs';
 import { nodeById } from '../../canvas/stage/node-list';
 import { addCost } from '../../orders/log/generation-log';
+import { EngineError } from '../../providers/engine-error';
 import { type ChatPart, chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
 import { joined, placeNumber } from '../../shell/texts';
@@ -36,7 +37,8 @@ export async function chatReply(
   const previews = await readPreviews(pictures, (done) => say(`正在读取画布图片 · ${done}/${pictures.length}`));
   const asked = `${contextText(pictures, previews)}\n\n用户要求：${text}`;
   say('正在理解图片与画布上下文…');
-  const answer = await chat(target.engineId, {
+  const log = () => addCost(target.engineId, 0, target.model, 'vizu 对话');
+  const asking = chat(target.engineId, {
     model: target.model,
     maxTokens: MOST_WORDS,
     messages: [
@@ -45,7 +47,11 @@ export async function chatReply(
       { role: 'user', content: [{ type: 'text', text: asked }, ...pictureParts(pictures, previews)] },
     ],
   });
-  addCost(target.engineId, 0, target.model, 'vizu 对话');
+  const answer = await asking.catch((failure) => {
+    if (failure instanceof EngineError && failure.mayBeBilled) log();
+    throw failure;
+  });
+  log();
   return plainWords(answer);
 }
 

@@ -1,5 +1,6 @@
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { shownPicture } from '../../canvas/stage/media/outputs';
 import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
@@ -48,7 +49,7 @@ export function nodeInfo(node: CanvasNode | undefined): Omit<CopilotAttachment, 
   const isVariant = isVariantNode(node);
   return {
     id: node.vdId,
-    label: (isVariant && node.vdStyleName) || node.vdLabel || (isVariant ? '生成结果' : '画布图片'),
+    label: (isVariant && node.vdStyleName) || pictureName(node) || (isVariant ? '生成结果' : '画布图片'),
     room: node.vdRoom ?? '',
     resultIndex: isVariant ? Math.max(0, node.vdCur) : 0,
     src: mediaNodeSource(node),

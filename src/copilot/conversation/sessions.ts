@@ -1,6 +1,7 @@
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { followersOf } from '../../contract/followers';
 import { clonePlain } from '../../contract/plain';
+import { releaseContext } from '../context/image-context';
 import type { Plan, PlanWork } from '../plans/plan';
 import { type ConversationMessage, type CopilotConversation, storeConversation } from './stored-conversations';
 
@@ -80,8 +81,14 @@ export function appendMessage(
   to = session.conversation,
 ) {
   if (!text) return;
-  record(to, role, text);
-  if (to === session.conversation) showEntry(session, { kind: 'message', role, text });
+  const isOpen = isShown(session, to);
+  record(isOpen ? session.conversation : to, role, text);
+  if (isOpen) showEntry(session, { kind: 'message', role, text });
+}
+
+/** Whether a conversation is the one that is open: still, or again as it was stored. */
+export function isShown({ conversation }: Session, { id }: CopilotConversation): boolean {
+  return conversation.id === id;
 }
 
 /** Keeps a message that is seen in another way, such as a plan. */
@@ -104,6 +111,8 @@ export function startNewConversation(session: Session): void {
 
 /** Goes on with a stored conversation. Its plans come back as what was said of them. */
 export function loadConversation(session: Session, stored: CopilotConversation): void {
+  if (isShown(session, stored)) return;
+  for (const entry of session.thread) if (entry.kind === 'plan') releaseContext(entry.work);
   session.conversation = clonePlain(stored);
   session.isTalk = false;
   session.thread = stored.messages.map(({ role, text }) => ({ kind: 'message', role, text }));
@@ -118,6 +127,7 @@ function newConversation({ project }: ProjectScope): CopilotConversation {
     updatedAt: now,
     title: UNTITLED,
     projectPath: project.path,
+    projectId: project.id,
     messages: [],
   };
 }

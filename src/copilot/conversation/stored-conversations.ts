@@ -18,14 +18,18 @@ export interface CopilotConversation {
   title: string;
   /** The folder of the project that it is about; empty when there was none. */
   projectPath: string;
+  /** That project's id: another one can have come into the folder. Earlier versions have not noted it. */
+  projectId?: string;
   messages: ConversationMessage[];
 }
 
 /** The stored conversations that belong to a project, the newest first; without one, all of them. */
 export function conversationsOf(project: ProjectRecord | undefined): CopilotConversation[] {
+  const isAbout = ({ path, id }: ProjectRecord, { projectPath, projectId = id }: CopilotConversation) =>
+    !projectPath || (projectPath === path && projectId === id);
   return stored()
     .map(readConversation)
-    .filter(({ projectPath }) => !projectPath || !project || projectPath === project.path);
+    .filter((conversation) => !project || isAbout(project, conversation));
 }
 
 /** Puts a conversation before all others. Where the disk takes no more, the oldest make room, and it goes on unstored. */

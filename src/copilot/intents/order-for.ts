@@ -38,7 +38,7 @@ export function orderFor<Picture extends PictureAtHand>(
   const needsNone = task === 'run' || task === 'continue' || (task === 'layout' && !atHand.length);
   if (needsNone) return { request, pictures: [], each: 1 };
   const rooms = atHand.map(({ room }) => room);
-  const named = picturesNamed(about, [...refused, ...meant], rooms);
+  const named = picturesNamed({ orders: request.clause, about, all: [...refused, ...meant] }, rooms);
   const chosen = picturesMeant(named, atHand, selectedIds);
   if (isUnclear(chosen)) return chosen;
   const { pictures } = chosen;

@@ -31,8 +31,14 @@ const NUMBERS = new RegExp(
 /** `把1-3张渲染` names pictures, `渲染1-3张` says how many. */
 const SPAN = new RegExp(`(^|[把将给])(${NUMERAL}[到至~-]${NUMERAL}[张幅])`);
 
-const LEFT_OUT =
-  /(?:除了?|除去|不含|不包括|跳过|不要|别用|不用|别渲染?|不渲染?)(.+?)(?:以外|之外|外|不渲|不要|不用|$)|^(.+?)(?:就|都|先)?(?:不渲|不放大|不要|不用|不急|先放|先等|晚点|以后|下次|别渲|别动|(?<=[张幅号厅卧房室]都?)不动|除外|不算|跳过)/;
+/** What is not meant: `除了客厅`, `别放大第2张`, and the same with the word behind it, as in `客厅先不要`. */
+const LEFT_OUT: readonly RegExp[] = [
+  /(?:除了?|除去|不含|不包括|跳过|(?:不[要用]|(?<![识特分区个类级性])别|不(?=[渲放提加做出]))(?:用|再|把|给|渲染?|放大|提取|放进?|加进?|做|出|动)*)(.+?)(?:以外|之外|外|不渲|不要|不用|$)/,
+  /^((?!保持|保留).+?)(?:就|都|先|也|暂时?)?(?:(?:不渲|不放大|不提取|不要|不用|不做|不出|不放|不加|别渲|别放|别做)(?:[了吧啊呢哦染]|渲染|放大|提取|出图|进[去来])*$|不急|先放(?!大)|先等|晚点|以后|下次|别动|(?<=[张幅号厅卧房室]都?)(?:保持)?不[动变]|除外|以外|之外|不算|跳过|算了)/,
+];
+
+/** An order for the rest: `客厅渲过了，把其他的渲一下`. */
+const THE_REST = /其[他余]|剩下|别的/;
 
 /** How many there are, or are wanted; the smaller number of `2-3张`. */
 const AMOUNTS = new RegExp(`(${NUMERAL})(?:[到至~-]${NUMERAL})?(个?版|[张套幅])`, 'g');
@@ -45,8 +51,14 @@ export const ROOMS = [
   ...['浴室', '玄关', '阳台', '衣帽间', '茶室', '影音室', '门厅', '走廊', '楼梯', '地下室', '露台', '花园'],
 ];
 
-/** What parts of a request say of pictures: those `about` which ones are meant, and all from which some can be left out. */
-export function picturesNamed(about: readonly string[], all: readonly string[], known: readonly string[]) {
+/**
+ * What parts of a request say of pictures: the one that `orders`, those `about` which ones are meant, and all from which some
+ * can be left out.
+ */
+export function picturesNamed(
+  { orders, about, all }: { orders: string; about: readonly string[]; all: readonly string[] },
+  known: readonly string[],
+) {
   const named: NamedPictures = {
     numbers: [],
     but: [],
@@ -61,13 +73,19 @@ export function picturesNamed(about: readonly string[], all: readonly string[], 
     isEach: false,
   };
   const rooms = [...new Set([...known.filter(Boolean), ...ROOMS])].sort((one, other) => other.length - one.length);
+  const namesAny = (words = '') => numbersIn(words).length > 0 || roomsIn(words, rooms).length > 0;
+  const leftOut = (clause: string) =>
+    LEFT_OUT.map((pattern) => pattern.exec(clause) ?? []).find(([, words]) => namesAny(words)) ?? [];
+  const isOfRest = THE_REST.test(orders) && !namesAny(orders);
   for (const clause of all) {
-    const out = LEFT_OUT.exec(clause);
-    const leftOut = out?.[1] ?? out?.[2] ?? '';
-    named.but.push(...numbersIn(leftOut));
-    named.butRooms.push(...roomsIn(leftOut, rooms));
+    const words = isOfRest ? clause : (leftOut(clause)[1] ?? '');
+    named.but.push(...numbersIn(words));
+    named.butRooms.push(...roomsIn(words, rooms));
   }
-  for (const clause of about) readClause(clause.replace(LEFT_OUT, '').replace(SPAN, '$1第$2'), rooms, named);
+  for (const clause of about) {
+    if (isOfRest && namesAny(clause)) continue;
+    readClause(clause.replace(leftOut(clause)[0] ?? '', '').replace(SPAN, '$1第$2'), rooms, named);
+  }
   return named;
 }
 

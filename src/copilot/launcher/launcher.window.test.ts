@@ -63,9 +63,9 @@ const covers: Record<string, () => () => void> = {
     return () => launcher.setOpen(false);
   },
   'something covers the canvas'() {
-    main.inert = true;
+    main.ariaHidden = 'true';
     return () => {
-      main.inert = false;
+      main.ariaHidden = null;
     };
   },
 };

@@ -1,5 +1,6 @@
 import { followScreenRatio, screenRatio } from '../../canvas/stage/stage';
 import { clamp } from '../../contract/numbers';
+import { isCanvasCovered } from '../../shell/keys/layers';
 import { $ } from '../../shell/page-elements';
 import { followTheme } from '../../shell/theme';
 import { type CubeLook, drawCube } from './cube';
@@ -40,7 +41,7 @@ export function startMotion(button: HTMLElement, canvas: HTMLCanvasElement): Mot
   let [isCovered, isCanvasBusy] = [false, false];
 
   const canBeSeen = () =>
-    !document.hidden && !isCovered && !isCanvasBusy && !$('main')?.inert && canvas.clientWidth > 0;
+    !document.hidden && !isCovered && !isCanvasBusy && !isCanvasCovered() && canvas.clientWidth > 0;
   const wake = () => {
     if (!frame && canBeSeen()) frame = requestAnimationFrame(draw);
   };
@@ -95,7 +96,7 @@ export function startMotion(button: HTMLElement, canvas: HTMLCanvasElement): Mot
   new ResizeObserver(wake).observe(canvas);
   const main = $('main');
   // Whatever covers the canvas keeps the keys from it.
-  if (main) new MutationObserver(wake).observe(main, { attributeFilter: ['inert'] });
+  if (main) new MutationObserver(wake).observe(main, { attributeFilter: ['aria-hidden'] });
   wake();
 
   return {

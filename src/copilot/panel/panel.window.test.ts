@@ -3,9 +3,11 @@ import { buildCard, cardRecord } from '../../canvas/cards/card';
 import { discardNodes } from '../../canvas/editing/history/detached';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { clearScene } from '../../canvas/stage/clearing';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { changeProject } from '../../canvas/stage/project-scope';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
@@ -15,6 +17,7 @@ import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
 import { startGeneration } from '../../generation/start-generation';
 import { putPhotograph } from '../../generation/test-photographs';
+import { readCosts } from '../../orders/log/generation-log';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { isTypingField } from '../../shell/keys/focus';
@@ -232,6 +235,11 @@ test('an answer is plain text in the conversation in which it was asked for; eac
   button('历史对话').click();
   expect(texts('#copilot-history-list')).toEqual(['还没有历史对话']);
 
+  // Another project has come into the first one's folder.
+  changeProject({ id: 'new', name: first, path: `/projects/${first}`, createdAt: 1, lastOpened: 1 });
+  dispatchEvent(new CustomEvent('project-opened'));
+  expect(texts('.said')).toEqual([]);
+
   openProject(first);
   dispatchEvent(new CustomEvent('project-opened'));
   expect(lastSaid()).toBe('图02 <img src=x onerror=alert(1)> 渲染这两张图');
@@ -240,6 +248,47 @@ test('an answer is plain text in the conversation in which it was asked for; eac
   button('历史对话').click();
   button('先别渲染').click();
   expect(texts('.said > p').length).toBe(4);
+});
+
+test('an answer reaches its conversation, though that was left and opened again; no plan holds pictures that nobody sees', async () => {
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  await putSelected(1);
+  let answer = () => {};
+  const text = JSON.stringify({ choices: [{ message: { content: '这张适合。' } }] });
+  engine.fates = [
+    () =>
+      new Promise((resolve) => {
+        answer = () => resolve({ ok: true, reply: { status: 200, type: 'application/json', text, pictures: [] } });
+      }),
+  ];
+  const open = (title: string) => {
+    button('历史对话').click();
+    button(title).click();
+  };
+  await say('哪张更适合做夜景？');
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  button('新对话').click();
+  setSelection(canvasNodes(), true);
+  await say('渲染这张');
+  expect(button('已锁定 1 张')).toBeTruthy();
+  open('哪张更适合');
+  expect(button('跟随选择 · 1 张')).toBeTruthy();
+  answer();
+  await vi.waitFor(() => expect(lastSaid()).toBe('这张适合。'));
+  await say('先别渲染');
+  button('新对话').click();
+  open('哪张更适合');
+  expect(texts('.said > p').slice(0, 3)).toEqual(['哪张更适合做夜景？', '这张适合。', '先别渲染']);
+
+  // A model that only thinks is paid for, too.
+  const log = () => readCosts().filter(({ what }) => what === 'vizu 对话').length;
+  const before = log();
+  const thought = JSON.stringify({ choices: [{ finish_reason: 'length', message: { content: '' } }] });
+  const reply = { status: 200, type: 'application/json', text: thought, pictures: [] };
+  engine.fates = [async () => ({ ok: true, reply })];
+  await say('为什么？');
+  await vi.waitFor(() => expect(lastSaid()).toContain('对话模型调用失败'));
+  expect(log()).toBe(before + 1);
 });
 
 test('after an answer, 继续 buys nothing; and a plan whose nodes have been deleted is over', async () => {
@@ -276,6 +325,20 @@ test('what has been deleted in the middle of a run is told, and not ordered', as
   await say('继续');
   await vi.waitFor(() => expect(status()).toBe('运行结束 · 成功 0 张 · 1 个批次失败（节点已被删除或合并）'));
   expect(engine.calls.length).toBe(4);
+});
+
+test('nothing is bought uncounted: neither the words of a book, nor what is merged into a card', async () => {
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  await putSelected(2);
+  await say('做成方案册');
+  expect(details()).toMatchObject({ 效果图: '2 张', 文案模型: expect.stringContaining('最多提问 2 次') });
+  await say('渲染');
+  button('放到画布').click();
+  await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
+  setSelection(canvasNodes(), true);
+  toggleCollapseSelection();
+  await say('运行选中的工作流');
+  expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('按 Q 展开'), 0]);
 });
 
 test('the button counts what it buys, also after the settings on the canvas have changed', async () => {

@@ -2,7 +2,7 @@ import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
 import { chatReply } from '../chat/chat-reply';
-import { appendMessage, record, type Session, showEntry, showProgress } from '../conversation/sessions';
+import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { isUnclear } from '../intents/choose-pictures';
 import { isCorrection, onlyRefuses } from '../intents/read-request';
 import { detectPlan } from '../plans/detect-plan';
@@ -97,7 +97,7 @@ async function talk(session: Session, text: string, before: Session['conversatio
   );
   progress.end();
   appendMessage(session, 'assistant', words, conversation);
-  session.isTalk = conversation === session.conversation && loadVisionConfig() !== null;
+  session.isTalk = isShown(session, conversation) && loadVisionConfig() !== null;
 }
 
 function refusalNoted(): string {

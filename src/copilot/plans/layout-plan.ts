@@ -1,7 +1,9 @@
 import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
-import { asRecord } from '../../contract/plain';
+import { isLayoutNode } from '../../deliverables/books/card/layout-node';
+import { layoutGridSpec } from '../../deliverables/books/plan/page-plan';
 import { loadVisionConfig, visionProvider } from '../../providers/vision';
+import { joined } from '../../shell/texts';
 import { createLayoutWorkflowFromIds } from '../workflows/make-workflows';
 import { newPlan } from './new-plan';
 import type { Plan, PlannedPicture } from './plan';
@@ -11,15 +13,20 @@ import { runNodes } from './run-nodes';
 export function layoutPlan(pictures: readonly PlannedPicture[]): Plan {
   const selected = selection();
   const softIds = selected.filter(({ vdType }) => vdType === 'soft').map(({ vdId }) => vdId);
-  const book = selected.find(({ vdType }) => vdType === 'layout');
-  const items = book && 'vdLayout' in book ? asRecord(book.vdLayout).items : [];
-  const count = Math.max(Array.isArray(items) ? items.length : 0, pictures.length);
-  const bookId = pictures.length ? undefined : book?.vdId;
+  // Pictures that are named make a new one.
+  const book = pictures.length ? undefined : selected.find(isLayoutNode);
+  const { vdId: bookId, vdLayout } = book ?? {};
+  const count = vdLayout?.items.length ?? pictures.length;
+  const { capacity } = layoutGridSpec(vdLayout ?? { columns: count > 1 ? 2 : 1 });
+  const questions = `最多提问 ${Math.ceil(count / capacity) + 1} 次`;
   return newPlan('layout', pictures, {
     details: () => [
       ['效果图', `${count} 张`],
       ['软装节点', softIds.length ? `${softIds.length} 个` : '未选择'],
-      ['文案模型', count ? (loadVisionConfig()?.label ?? '未配置视觉模型') : '软装页面无需图片文案模型'],
+      [
+        '文案模型',
+        count ? joined(loadVisionConfig()?.label ?? '未配置视觉模型', questions) : '软装页面无需图片文案模型',
+      ],
       ['输出', bookId ? '写入已选中的方案排版节点' : '页面与设计文案'],
       ['导出', '运行后可手动导出网页或PDF'],
     ],

@@ -26,7 +26,7 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
   const details = plan.details().map(([name, value]) => `${name}：${value}`);
   record(session.conversation, 'assistant', `[执行计划] ${[plan.title, ...details].join(' · ')}`);
   showEntry(session, { kind: 'plan', work });
-  lockContextFor(work);
+  if (session.scope.isOpen()) lockContextFor(work);
   return work;
 }
 

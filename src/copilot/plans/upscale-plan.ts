@@ -3,6 +3,7 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { hasKey } from '../../generation/controls/ask-for-key';
 import type { UpscaleEngine } from '../../generation/upscaling/enlarged';
 import { runHdUpscale } from '../../generation/upscaling/run-upscale';
+import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine';
 import { joined } from '../../shell/texts';
 import type { Unclear } from '../intents/choose-pictures';
 import { type Enlarged, enlargedFrom, enlargementIn } from '../intents/enlargement';
@@ -41,18 +42,14 @@ export async function upscalePlan(request: string, pictures: readonly PlannedPic
       ['上下文图片', `${pictures.length} 张`],
       ['放大数量', `${jobs.length} 张`],
       ['放大档位', sizes.join('，')],
-      ['处理方式', `线上 ${SERVICES[service()]}`],
-      ['账号状态', hasKey(service()) ? '已配置' : '未配置 API Key'],
+      ['处理方式', `线上 ${SERVICES[preferredUpscaleEngine()]}`],
+      ['账号状态', hasKey(preferredUpscaleEngine()) ? '已配置' : '未配置 API Key'],
     ],
     notes: () => (left ? [`${left} 张已经足够大，不再放大。`] : []),
-    missing: () => (hasKey(service()) ? null : service()),
+    missing: () => (hasKey(preferredUpscaleEngine()) ? null : preferredUpscaleEngine()),
     toBuy: () => jobs.filter(({ isDone }) => !isDone).length,
     carryOut: (run) => enlarge(jobs, run),
   });
-}
-
-function service(): UpscaleEngine {
-  return !hasKey('runninghub') && hasKey('topaz302') ? 'topaz302' : 'runninghub';
 }
 
 async function enlarge(jobs: readonly Job[], { signal, say }: PlanRun): Promise<PlanEnding> {
@@ -65,7 +62,7 @@ async function enlarge(jobs: readonly Job[], { signal, say }: PlanRun): Promise<
     const nodes = due.flatMap(({ id }) => nodeById(id) ?? []);
     if (!nodes.length || signal.aborted) continue;
     const outcome = await runHdUpscale(nodes, resolution, say, {
-      engineId: service(),
+      engineId: preferredUpscaleEngine(),
       shouldStop: () => signal.aborted,
       bought: (id) => {
         for (const job of due) if (job.id === id) job.isDone = true;

@@ -1,3 +1,4 @@
+import { isGroupNode } from '../../canvas/kinds/groups/group-node';
 import { selection } from '../../canvas/stage/selection';
 import type { Unclear } from '../intents/choose-pictures';
 import { workflowNodeDescriptor } from '../workflows/steps';
@@ -8,6 +9,13 @@ import { picturesToCome, runNodes } from './run-nodes';
 /** What is missing of the selected nodes. */
 export function workflowPlan(): Plan | Unclear {
   const ids = selection().map(({ vdId }) => vdId);
+  // What is merged in them would be bought without having been counted.
+  if (selection().some(isGroupNode)) {
+    return {
+      error: '合并节点',
+      text: '选中的节点里有合并节点。请先选中它按 Q 展开，再告诉我运行，这样才知道要生成多少张。',
+    };
+  }
   const steps = ids.flatMap((id) => workflowNodeDescriptor(id, { goesOn: true }) ?? []);
   if (!steps.length) return { error: '没有运行对象', text: '请先在画布中选中需要运行的工作流节点。' };
   const count = (mode: string) => steps.filter(({ executionMode }) => executionMode === mode).length;

@@ -147,7 +147,7 @@ test('a stop takes effect before the next node, and says what still comes; going
   cancelNodeWork('generator');
   const stopped = await run;
   expect([stopped.cancelled, stopped.results.other?.status]).toEqual([true, 'cancelled']);
-  expect(stopped.results.generator?.message).toContain('1 张已下单，仍会送来');
+  expect(stopped.results.generator?.message).toContain('1 张取消前已下单，自动送到画布');
   answer();
   await vi.waitFor(() => expect(workflowNodeDescriptor('generator', { goesOn: true })?.pictures).toBe(1));
   const { summary } = await runWorkflowByIds(['generator', 'other'], { goesOn: true });

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../page/styles/index.css';
-import { newGraphStore } from '../../canvas/graph/open-graph';
+import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { clearScene } from '../../canvas/stage/clearing';
 import { undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
@@ -191,4 +191,23 @@ test('a client gets no holes that the designer has not heard of', async () => {
   await expect.poll(() => toasts().at(-1)).toBe('已导出方案册 PDF：/desk/王宅.pdf');
   expect(pages).toEqual(Array(5).fill('image/jpeg'));
   expect(saved).toMatchObject([{ aspect: '16:9', title: '王宅' }]);
+
+  answers['export:png'] = () => '/desk/第 5 页.png';
+  for (let turn = 0; turn < 4; turn += 1) await press('下一页 →');
+  await press('导出当前页 PNG');
+  await expect.element(page.getByText('「玄关」无法读取')).toBeVisible();
+  await press('仍然导出');
+  await expect.poll(() => toasts().at(-1)).toBe('已导出排版：/desk/第 5 页.png');
+});
+
+test('what an empty list says to the designer reaches no client', async () => {
+  await putNode({ id: 'book', type: 'layout', x: 0, y: 900, layout: { title: '王宅' } });
+  await putNode({ id: 'list', type: 'soft', x: 900, y: 900 });
+  connect({ from: 'list', to: 'book', port: 'soft' });
+  openLayoutEditor(live());
+  await expect.element(page.getByText('1 / 2')).toBeVisible();
+  await press('导出当前页 PNG');
+  await expect.poll(() => toasts().at(-1)).toBe('PNG 导出失败：这一页还没有内容，没有可导出的');
+  await press('导出整套 PDF');
+  await expect.poll(() => toasts().at(-1)).toBe('PDF 导出失败：请先连接效果图或软装清单');
 });

@@ -111,13 +111,13 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       if (from < 0 || to < 0 || to >= layout.items.length) return;
       take(withItems(layout, layout.items.toSpliced(from, 1).toSpliced(to, 0, item)));
     },
-    remove: (item) =>
-      take(
-        withItems(
-          layout,
-          layout.items.filter((other) => other !== item),
-        ),
-      ),
+    remove(item) {
+      const left = layout.items.filter((other) => other !== item);
+      const { fedBy, sourceNodeId } = item;
+      // Its generator is still connected, and would bring it again.
+      const dropped = fedBy && sourceNodeId ? [...layout.dropped, sourceNodeId] : layout.dropped;
+      take({ ...withItems(layout, left), dropped });
+    },
     turn(by) {
       page = clamp(editing.page + by, 0, editing.plan.length - 1);
       showPage(live(), page);

@@ -5,12 +5,11 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
-import { request } from '../../desktop/seam';
 import { DESIGN_MODE_VISUAL } from '../../generation/recipes/design-modes';
 import { guarded } from '../../shell/guarded';
-import { asDataURL } from '../../shell/workers/off-screen';
 import { makeEditor } from '../../tools/workbench/editor-shell';
-import { drawnPage, exportLayoutPdf, exportLayoutWeb } from '../book-export/export-book';
+import { exportLayoutPage, exportLayoutPdf, exportLayoutWeb } from '../book-export/export-book';
+import { followResults } from '../books/card/connected-items';
 import { bookName } from '../books/card/layout-card';
 import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
 import { bookThumbs } from './book-thumbs';
@@ -24,6 +23,7 @@ const ABOUT_VISUAL = '将视觉底图、主体图和品牌元素整理为可交�
 /** Lets the user finish a book: its look, its words, its order; and hand it on. */
 export function openLayoutEditor(node: CanvasNode | null | undefined): void {
   if (!isLayoutNode(node)) return;
+  followResults(node);
   keepDraft(node, ({ changed, save, leave }) => {
     const state = editBook(node, { draw, changed });
     const { editing } = state;
@@ -100,9 +100,12 @@ export function openLayoutEditorById(id: string): void {
 }
 
 async function exportPage({ book, page }: BookEditing): Promise<void> {
-  const { file } = await drawnPage(book, page, 'image/png');
-  const path = await request('export:png', await asDataURL(file));
-  if (path) say(`已导出排版：${path}`);
+  try {
+    const path = await exportLayoutPage(book, page);
+    if (path) say(`已导出排版：${path}`);
+  } catch (failure) {
+    say(`PNG 导出失败：${failureText(failure)}`, true);
+  }
 }
 
 async function exportWeb(node: LayoutNode, { layout }: BookEditing): Promise<void> {

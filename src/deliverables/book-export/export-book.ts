@@ -1,13 +1,16 @@
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { request } from '../../desktop/seam';
 import { askAppConfirm } from '../../shell/dialogs';
+import { asDataURL } from '../../shell/workers/off-screen';
 import { printBook } from '../../storage/export/print-book';
 import { type ExportProgress, withProgress } from '../../storage/export/progress';
 import { saveWebPage } from '../../storage/export/save-web-page';
+import { followResults } from '../books/card/connected-items';
 import { isLayoutNode } from '../books/card/layout-node';
 import type { LayoutConfig } from '../books/config/layout-config';
 import { layoutPageFile } from '../books/pages/page-files';
 import { type Book, takeBook } from '../books/plan/book';
-import { layoutPageDimensions, layoutPagePlan } from '../books/plan/page-plan';
+import { type LayoutPage, layoutPageDimensions, layoutPagePlan } from '../books/plan/page-plan';
 import { buildLayoutWebHTML } from './book-on-web';
 
 /** How many pixels are printed for each unit of a page: enough for the smallest letters. */
@@ -52,17 +55,42 @@ export function exportLayoutWeb(node: CanvasNode | null, layout?: LayoutConfig):
   });
 }
 
+/** Saves the page of a book that its editor shows as a picture, in the same way. */
+export async function exportLayoutPage(shown: Book, page: number): Promise<string | null> {
+  const [book, plan] = [forClients(shown), layoutPagePlan(shown.layout, shown.softs)];
+  const place = plan.filter(isPrinted).indexOf(plan[page] as LayoutPage);
+  if (place < 0) throw new Error('这一页还没有内容，没有可导出的');
+  return unlessStopped(async () => {
+    const { file, unread } = await drawnPage(book, place, 'image/png');
+    await askAboutUnread(unread);
+    return request('export:png', await asDataURL(file));
+  });
+}
+
 async function exportBook(
   node: CanvasNode | null,
   layout: LayoutConfig | undefined,
   run: (book: Book, progress: ExportProgress) => Promise<string | null>,
 ): Promise<string | null> {
   if (!isLayoutNode(node)) throw new Error('请先创建或选中一个版式输出节点');
-  const book = takeBook(node, layout);
-  // What a list without pieces says is for the user.
-  const softs = book.softs.filter(({ items }) => items.length > 0);
+  if (!layout) followResults(node);
+  const book = forClients(takeBook(node, layout));
+  if (!layoutPagePlan(book.layout, book.softs).some(isPrinted)) throw new Error('请先连接效果图或软装清单');
+  return unlessStopped(() => withProgress((progress) => run(book, progress)));
+}
+
+/** What a list without pieces says is for the user. */
+function forClients(book: Book): Book {
+  return { ...book, softs: book.softs.filter(({ items }) => items.length > 0) };
+}
+
+function isPrinted({ items }: LayoutPage): boolean {
+  return items.length > 0;
+}
+
+async function unlessStopped(run: () => Promise<string | null>): Promise<string | null> {
   try {
-    return await withProgress((progress) => run({ ...book, softs }, progress));
+    return await run();
   } catch (failure) {
     if (failure instanceof Stopped) return null;
     throw failure;
@@ -90,7 +118,7 @@ async function* drawnPages(book: Book, progress: ExportProgress): AsyncGenerator
 }
 
 /** A page as it is printed. */
-export function drawnPage(book: Book, page: number, type?: 'image/png') {
+function drawnPage(book: Book, page: number, type?: 'image/png') {
   const { w, h } = layoutPageDimensions(book.layout.aspect);
   return layoutPageFile(book, page, { width: w * SHARPNESS, height: h * SHARPNESS, type });
 }

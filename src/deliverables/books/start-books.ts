@@ -1,8 +1,13 @@
 import { deleteEntry } from '../../canvas/editing/menus/common-entries';
+import { fedBy } from '../../canvas/graph/connected';
 import { registerNodeMenu } from '../../canvas/stage/menu/offers';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import { followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
+import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { publishOnCanvas } from '../../shell/publishing';
+import { followResults } from './card/connected-items';
 import { createLayoutNode } from './card/create-layout';
 import { layoutKind } from './card/layout-kind';
 import { isLayoutNode } from './card/layout-node';
@@ -19,6 +24,11 @@ declare global {
 export function startBooks(): void {
   startShownPages();
   registerNodeKind(layoutKind);
+  followNodeWork(({ nodeId }) => {
+    const node = nodeById(nodeId);
+    if (!isGeneratorNode(node) || workOn(node)) return;
+    for (const fed of fedBy(node)) if (isLayoutNode(fed)) followResults(fed);
+  });
   registerNodeMenu([layoutKind.type], (card) => [
     { section: 'node', id: 'edit', label: '编辑版式输出', run: () => isLayoutNode(card) && openBook(card) },
     {

@@ -40,10 +40,15 @@ test.each([
   ],
   ['光'.repeat(1200), '光'.repeat(900)],
   [LONG, LONG.slice(0, 900)],
+  ['```json\n{"title":"湖光","concept":"光从湖面折入。"}\n```', '光从湖面折入。'],
+  ['[湖光] 光从湖面折入。', '[湖光] 光从湖面折入。'],
 ])('a design concept comes without what a model puts around it', (answer, concept) => {
   expect(conceptIn(answer)).toBe(concept);
 });
 
-test('no design concept is no success', () => {
-  expect(() => conceptIn('```\n```')).toThrow('视觉模型没有返回有效设计概念');
-});
+test.each(['```\n```', '[{"name":"三人沙发"}]', '{"concept":"光从湖面'])(
+  'no design concept is no success: %s',
+  (answer) => {
+    expect(() => conceptIn(answer)).toThrow('视觉模型没有返回有效设计概念');
+  },
+);

@@ -13,8 +13,7 @@ const HEADINGS = /^[^\S\n]*#+[^\S\n]*/gm;
 
 /** The design concept in a model's answer. Fails when there is none. */
 export function conceptIn(answer: string): string {
-  const concept = answer
-    .replace(FENCES, '')
+  const concept = wordsOf(answer.replace(FENCES, '').trim())
     .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
     .replace(/^[\s*#]*(?:设计概念|概念说明)[\s*]*[:：][\s*]*/, '')
     .replaceAll('**', '')
@@ -31,6 +30,14 @@ export function parseLayoutPageCopyAnswer(answer: string, otherwise: string): Co
   const written = oneLine(body);
   if (!written) throw new Error('视觉模型没有返回有效文案');
   return { title: oneLine(title).slice(0, LONGEST.title) || otherwise, body: shortened(written, LONGEST.body) };
+}
+
+/** A model that was asked for plain words may still answer a record, under whatever name. No client is to read that. */
+function wordsOf(text: string): string {
+  const read = parseJSON(text);
+  if (!text.startsWith('{') && !Array.isArray(read)) return text;
+  const texts = Object.values(asRecord(read)).filter((value) => typeof value === 'string');
+  return texts.toSorted((one, other) => other.length - one.length)[0] ?? '';
 }
 
 /** Models write line breaks and quotation marks into their JSON as they are, which makes it none. */

@@ -1,9 +1,10 @@
 import { changeFields } from '../../canvas/editing/history/fields';
 import type { NodeKind, StepWishes } from '../../canvas/stage/node-kinds';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import { followResults } from '../books/card/connected-items';
 import type { LayoutNode } from '../books/card/layout-node';
 import { hasPageCopy } from '../books/plan/page-copy';
-import { layoutMediaPages } from '../books/plan/page-plan';
+import { layoutMediaPages, softConfigsForLayout } from '../books/plan/page-plan';
 import { softVisionTarget } from '../furnishing/vision-choices';
 import { generateLayoutBookCopy } from './write-book';
 
@@ -17,11 +18,13 @@ export const WRITING_STEP: NodeKind<LayoutNode>['work'] = {
 };
 
 async function writeWords(card: LayoutNode, { goesOn, anew }: StepWishes = {}): Promise<WorkOutcome> {
+  followResults(card);
   const { vdLayout, vdId } = card;
   const done = { ...newCount(), made: [vdId] };
   const pages = layoutMediaPages(vdLayout);
   const hasConcept = vdLayout.concept.trim() !== '';
   if (pages.length === 0) {
+    if (softConfigsForLayout(card).length === 0) return refuse('排版节点还没有图片或软装清单');
     if (!hasConcept) changeFields<LayoutNode>(card, { vdLayout: { ...vdLayout, concept: OF_FURNISHING } });
     return outcomeOf(done, '软装选品页已更新');
   }

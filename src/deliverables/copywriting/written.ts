@@ -49,6 +49,7 @@ export function startCopywriting(): void {
     job: COPY_JOB,
     read: (words, { picture, title = '' }) =>
       picture ? { page: parseLayoutPageCopyAnswer(words, title) } : { concept: conceptIn(words) },
+    owner: ({ bookId }) => bookId,
     put: putCopy,
   });
 }

@@ -2,13 +2,17 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { textsOn } from '../../canvas/cards/test-cards';
+import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { clearScene } from '../../canvas/stage/clearing';
+import { tellOfSave } from '../../canvas/stage/delivery';
 import { undo } from '../../canvas/stage/history/history';
 import { loadImageElement } from '../../canvas/stage/media/pictures';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
+import { requireProject } from '../../canvas/stage/project-scope';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import type { ProductMeta } from '../../contract/products';
 import type { ServiceReply } from '../../contract/services';
@@ -67,6 +71,19 @@ async function putList(...items: Partial<SoftItem>[]): Promise<SoftNode> {
   await putNode({ id: 'soft', type: 'soft', x: 0, y: 0, soft: { items: items.map(newSoftItem) } });
   return live();
 }
+
+test('renderings that are merged into a card are looked at like any others', async () => {
+  const rooms = [await putPhotograph({ id: 'one' }), await putPhotograph({ id: 'two', y: 600 })];
+  setSelection(rooms, true);
+  const made = createSoftNode(null, { openEditor: false });
+  setSelection(rooms, true);
+  toggleCollapseSelection();
+  says(FOUND);
+  if (made) openSoftEditor(made);
+  await press('识图提取');
+  await expect.element(page.getByRole('status')).toHaveTextContent('已分析 2 张图，新增 2 项');
+  await press('关闭');
+});
 
 test('what is found in the selected pictures joins what is being written, and is an undo step of its own', async () => {
   setSelection([await putPhotograph({ id: 'one', room: '客厅' }), await putPhotograph({ id: 'two', y: 600 })], true);
@@ -151,6 +168,26 @@ test('an answer that was used up in thought is asked for once more, in short; on
   if (record) await putNode(record);
   dispatchEvent(new Event('project-ready'));
   await expect.poll(() => names(live())).toEqual(['沙发', '落地灯']);
+});
+
+test('what is found while its list is deleted stands in the list when an undo brings that back', async () => {
+  setSelection([await putPhotograph({ id: 'one' })], true);
+  const made = createSoftNode(null, { openEditor: false });
+  if (!made) throw new Error('there is a project');
+  let late = () => {};
+  engine.fates.push(
+    () => new Promise((resolve) => (late = () => resolve({ ok: true, reply: reply(JSON.stringify(FOUND.slice(1))) }))),
+  );
+  const run = nodeKind('soft')?.work?.step?.(made);
+  await vi.waitFor(() => expect(engine.calls).toHaveLength(1));
+  deleteNodes(new Set([made.vdId]));
+  late();
+  await run;
+  const scope = requireProject();
+  if (scope) tellOfSave(scope);
+  await undo();
+  if (scope) tellOfSave(scope);
+  expect(names(live(made.vdId))).toEqual(['落地灯']);
 });
 
 const PRODUCT: ProductMeta = {

@@ -42,10 +42,11 @@ test('nothing more is bought for a card that has been deleted', async () => {
     deleteNodes(new Set(['card']));
     return makeBlue(call);
   });
-  await runSoftPlant(card());
+  const { ids } = await runSoftPlant(card());
   expect(engine.calls).toHaveLength(1);
   await undo();
   expect(states()).toEqual(['done', 'pending']);
+  expect(nodeById(ids[0])?.x()).toBeGreaterThan(card().x() + card().width());
 });
 
 test('with another room connected meanwhile, nothing is placed there, and the former one keeps what it has', async () => {
@@ -89,6 +90,21 @@ test('what is merged into a card is still on the canvas: nothing is bought again
   engine.fates.push(makeBlue);
   const next = await runSoftPlant(card());
   expect(await changedAround([RIGHT], first, sourceOf(next.ids[0]))).toBe(0);
+});
+
+test('a space and products that are merged into cards are placed like any others', async () => {
+  await putCard([{ id: 'a', name: '沙发', box: LEFT, productThumb: '', sourceNodeId: 'sofa' }]);
+  for (const id of ['sofa', 'other', 'another'])
+    await putNode({ id, type: 'image', x: 0, y: 900, ow: 40, oh: 30, src: SOFA });
+  for (const pair of [
+    ['sofa', 'other'],
+    ['room', 'another'],
+  ]) {
+    setSelection(pair.flatMap((id) => nodeById(id) ?? []));
+    toggleCollapseSelection();
+  }
+  engine.fates.push(makeBlue);
+  expect([(await runSoftPlant(card())).ending, states()]).toEqual(['made', ['done']]);
 });
 
 test('in another project, a card has its products with their pictures, and nothing is placed there yet', async () => {

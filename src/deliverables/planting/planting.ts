@@ -5,6 +5,7 @@ import { clamp } from '../../contract/numbers';
 import { asText, isRecord, recordsIn } from '../../contract/plain';
 import { joined } from '../../shell/texts';
 import { type SoftBox, softItemBox } from '../furnishing/items';
+import { isPlainName } from '../plain-names';
 
 export const SOFT_PLANT_TITLE = '软装植入';
 
@@ -188,9 +189,9 @@ export function guessSoftPlantCategory(label: string): string {
   return named.sort((one, other) => other.length - one.length)[0] ?? ANY_FURNITURE;
 }
 
-/** What the label of a picture says of the product on it. */
+/** What the label of a picture, or the name of its file, says of the product on it. */
 export function describedBy(label = ''): Pick<SoftPlantItem, 'category' | 'name'> {
-  const name = label.trim();
+  const name = isPlainName(label.trim()) ? '' : label.trim();
   const category = guessSoftPlantCategory(name);
   return { category, name: name === category ? '' : name };
 }

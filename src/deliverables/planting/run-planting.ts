@@ -1,12 +1,18 @@
 import { addToCapture, type CreationCapture } from '../../canvas/editing/history/creation';
 import { select } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
+import { mergedPicture } from '../../canvas/kinds/groups/group-node';
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import { besideNode } from '../../canvas/kinds/image/beside-node';
 import { cardWidth, newImageId } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
-import { mediaOutputDataURL, readMediaNodeSize, type ShownPicture } from '../../canvas/stage/media/outputs';
+import {
+  mediaOutputDataURL,
+  readMediaNodeSize,
+  readShownPicture,
+  type ShownPicture,
+} from '../../canvas/stage/media/outputs';
 import { type Size, UPRIGHT } from '../../canvas/stage/media/pictures';
 import { imageRuntimeForProject } from '../../canvas/stage/media/runtimes';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
@@ -16,7 +22,9 @@ import { type Counted, newCount, outcomeOf, refuse, type WorkOutcome } from '../
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';
+import type { Point } from '../../canvas/stage/view/view';
 import { failureText } from '../../contract/plain';
+import { expandInputs, mergedInputs } from '../../generation/runs/merged-inputs';
 import { askPatiently } from '../../orders/asking';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { explainShortly } from '../../orders/failed/explanation';
@@ -45,6 +53,7 @@ import {
   softPlantPendingItems,
   softPlantSourceNode,
   softPlantSourceRecord,
+  takeEdits,
 } from './soft-plant-node';
 
 interface Options extends Pick<GenerateOptions, 'size' | 'aspect'> {
@@ -83,7 +92,7 @@ const COMING = '有商品的图片已经生成，还没有送到画布：送到�
 
 /** Places the products of a card in its space, one after the other: each picture has those before it in it. */
 export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): Promise<WorkOutcome> {
-  const refusal = refuseIfBusy(card);
+  const refusal = refuseIfBusy(card) ?? (mergedInputs(card).length > 0 ? await expandInputs(card) : null);
   if (refusal) return refusal;
   const config = plantingOf(card);
   const source = softPlantSourceNode(card);
@@ -156,11 +165,13 @@ async function readTargets(scope: ProjectScope, cardId: string, items: readonly 
 }
 
 /** Of a product, as an engine gets it. Empty when there is none. */
-async function productPicture({ project }: ProjectScope, item: SoftPlantItem): Promise<string> {
+async function productPicture(scope: ProjectScope, item: SoftPlantItem): Promise<string> {
   const { productImage, productThumb, sourceNodeId } = item;
+  const { source = '', turned = UPRIGHT } = mergedPicture(sourceNodeId) ?? {};
   try {
-    const stored = productImage && (await imageRuntimeForProject(project.path)?.readDataURL(productImage));
+    const stored = productImage && (await imageRuntimeForProject(scope.project.path)?.readDataURL(productImage));
     if (stored) return await shrinkDataUrlForUpload(stored, PRODUCT_EDGE);
+    if (source) return await readShownPicture(scope, { source, ...turned }, PRODUCT_EDGE);
     return (await mediaOutputDataURL(softPlantSourceRecord(sourceNodeId), PRODUCT_EDGE)) || productThumb;
   } catch {
     return '';
@@ -256,6 +267,7 @@ async function asWantedNow({ scope, card, space }: Planting, target: Target): Pr
   if (scope.isOpen()) await scope.loaded;
   // Of a project that has left the canvas, nobody changes anything.
   if (!scope.isOpen()) return target;
+  takeEdits(card.vdId);
   const present = nodeById(card.vdId);
   const planting = isSoftPlantNode(present) && plantingOf(present);
   if (!planting || JSON.stringify(planting.space) !== JSON.stringify(space)) return null;
@@ -276,7 +288,10 @@ async function plant(
   const { box } = item;
   const { engineId, model } = engine;
   const visualSize = { width: cardWidth(size.width, size.height), height: NODE_CARD_H };
+  let kept: Partial<Point> = {};
   const describe = (): ImageFields => ({
+    // Where its place is, though the card has been deleted.
+    ...kept,
     ...besideNode(scope, card, 'flow'),
     room,
     source: card.vdId,
@@ -284,6 +299,7 @@ async function plant(
     toolKind: 'softplant',
   });
   const { x = 0, y = 0 } = describe();
+  kept = { x, y };
   const place = startPendingVisual(card, 0, 1, true, { scope, verb: '软装植入中', ...visualSize, placement: { x, y } });
   try {
     const area = { picture: base.picture, ...(box ? areaWithin(box, size) : wholeArea()) };

@@ -1,14 +1,16 @@
 import type { Card } from '../../canvas/cards/card';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { graphInputNodesForPort } from '../../canvas/graph/connected';
-import { groupOf, isOnCanvas } from '../../canvas/kinds/groups/group-node';
+import { isOnCanvas, mergedPicture } from '../../canvas/kinds/groups/group-node';
 import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
 import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { UPRIGHT } from '../../canvas/stage/media/pictures';
-import { isUpright, mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
-import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import { mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { isUpright } from '../../contract/turned';
+import { standsFor } from '../../generation/newest-results';
 import {
   describedBy,
   type ItemState,
@@ -35,10 +37,10 @@ export function softPlantSourceNode(card: CanvasNode): CanvasNode | undefined {
   return softPlantSources(card, 'source')[0];
 }
 
-/** The pictures at an input of a card, in the order in which they were connected. */
+/** The pictures at an input of a card, in the order in which they were connected; of a generator, those that it has made last. */
 export function softPlantSources(card: CanvasNode, port: 'source' | 'product'): CanvasNode[] {
   const most = port === 'source' ? 1 : MOST_PRODUCTS;
-  return graphInputNodesForPort(card, port).filter(isComparableNode).slice(0, most);
+  return graphInputNodesForPort(card, port).flatMap(standsFor).filter(isComparableNode).slice(0, most);
 }
 
 /** The node whose picture shows a product; none for anything else, and once it has gone. */
@@ -48,7 +50,7 @@ export function softPlantSourceRecord(id: string): CanvasNode | undefined {
 }
 
 export function softPlantItemHasImage({ productImage, productThumb, sourceNodeId }: SoftPlantItem): boolean {
-  return !!productImage || !!productThumb || !!softPlantSourceRecord(sourceNodeId);
+  return !!productImage || !!productThumb || !!pictureOnCanvas(sourceNodeId);
 }
 
 export function softPlantReadyItems({ items }: SoftPlantConfig): SoftPlantItem[] {
@@ -92,6 +94,19 @@ function standing({ status, resultId }: SoftPlantItem, placed: readonly Placemen
   const ordered = placed.findIndex(({ id }) => id === resultId);
   const isGone = status === 'done' && ordered >= 0 && !placed.slice(ordered).some(({ id }) => isOnCanvas(id));
   return isGone ? { status: 'pending' } : {};
+}
+
+/** Who holds what is being edited of a card, by its id. */
+const editors = new Map<string, () => void>();
+
+/** `write` puts onto a card what is being edited: a run asks for that before it places the next product. Answers how to end it. */
+export function followEdits(cardId: string, write: () => void): () => void {
+  editors.set(cardId, write);
+  return () => void editors.delete(cardId);
+}
+
+export function takeEdits(cardId: string): void {
+  editors.get(cardId)?.();
 }
 
 /** Changes the products of a card, which is found by its id. */
@@ -151,9 +166,7 @@ export function staysWhenPlacedAgain(card: SoftPlantNode, item: SoftPlantItem): 
 /** The stored picture of a node, also of one that is merged into a card; empty when it is not on the canvas. */
 export function pictureOnCanvas(id = ''): string {
   const node = nodeById(id);
-  if (node) return mediaNodeSource(node);
-  const record = groupOf(id)?.vdCollapsedTemplate.nodes.find((member) => member.id === id);
-  return (record && nodeKind(record.type)?.pictures?.recorded?.(record).source) ?? '';
+  return node ? mediaNodeSource(node) : (mergedPicture(id)?.source ?? '');
 }
 
 /** The node that shows the space with all that was placed in it, as the boxes lie on it. */

@@ -69,8 +69,9 @@ function drawSplit(pen: CanvasRenderingContext2D, card: CompareNode): void {
   pen.beginPath();
   pen.roundRect(0, 0, box.width, box.height, 12);
   pen.clip();
-  pen.fillStyle = colorOf('accent');
-  pen.fillRect(at - 1, 0, 2, box.height);
+  // A light line is not seen on a light wall, nor a dark one on dark wood.
+  Object.assign(pen, { fillStyle: colorOf('panel'), globalAlpha: 0.4 }).fillRect(at - 2, 0, 4, box.height);
+  Object.assign(pen, { fillStyle: colorOf('accent'), globalAlpha: 1 }).fillRect(at - 1, 0, 2, box.height);
   pen.restore();
   drawHandle(pen, at, box.height / 2);
   const { a, b } = pen.getTransform();

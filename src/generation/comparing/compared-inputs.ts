@@ -1,3 +1,4 @@
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
 import { nodeById } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
@@ -24,7 +25,7 @@ export function compareInput(card: CompareNode, { id, from, port }: Readonly<Edg
     [`${side}Id`]: picture.vdId,
     [`${side}Src`]: mediaNodeSource(picture),
     [`${side}Turned`]: mediaNodeTransform(picture),
-    [`${side}Label`]: picture.vdLabel || (side === 'ref' ? '参考图' : '生成图'),
+    [`${side}Label`]: pictureName(picture) || (side === 'ref' ? '参考图' : '生成图'),
   };
   redrawAround([card], () => Object.assign(card.vdCompare, shown));
 }

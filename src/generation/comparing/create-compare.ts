@@ -1,5 +1,6 @@
 import { makeNode } from '../../canvas/editing/making/make-node';
 import { select } from '../../canvas/editing/selection/selection';
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { getSourcePreviewImage } from '../../canvas/stage/media/runtimes';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
@@ -42,7 +43,7 @@ export async function createCompareNode(reference?: CanvasNode, generated?: Canv
   }
   if (showing.aborted) return null;
   const { x, y, width } = fastVisualNodeRect(generated);
-  const [refLabel, genLabel] = [reference.vdLabel || '参考图', generated.vdLabel || '生成图'];
+  const [refLabel, genLabel] = [pictureName(reference) || '参考图', pictureName(generated) || '生成图'];
   const card = makeNode(compareKind, {
     record: { refSrc, genSrc, refLabel, genLabel, room: reference.vdRoom || generated.vdRoom, refId, genId },
     prefix: 'cmp',

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
 import { chooseCanvasImageForPort } from '../../canvas/editing/panels/image-picker';
 import { select } from '../../canvas/editing/selection/selection';
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { choosePictures } from '../../canvas/kinds/image/import/choosing';
 import { incomingFile } from '../../canvas/stage/media/new-pictures';
 import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
@@ -10,6 +11,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
+import { joined } from '../../shell/texts';
 import {
   cameraName,
   GENERATOR_TAKES,
@@ -129,7 +131,7 @@ function cameraTileHTML(
   { source, badge, isMarked, isFixed }: Camera,
   place: number,
 ): TemplateResult {
-  const { vdId, vdLabel } = source;
+  const { vdId } = source;
   const shown = badge ?? `${place + 1}`;
   const name = `${cameraName(generator)} ${shown}`;
   return html`
@@ -137,7 +139,7 @@ function cameraTileHTML(
       <button
         class="picture filled"
         type="button"
-        title=${vdLabel ? `${name} · ${vdLabel}` : name}
+        title=${joined(name, pictureName(source))}
         aria-label=${name}
         @click=${(event: Event) => selectSource(event, vdId)}
       >${previewOf(source)}</button>
@@ -158,7 +160,7 @@ function previewOf(source: CanvasNode): TemplateResult {
   // The same promise for the same picture: it is not taken away while the panel is drawn anew.
   return html`
     <img data-preview-id=${source.vdId} src=${until(turnedMediaThumbDataURL(source, EDGE), nothing)} alt="" />
-    <small>${source.vdLabel || '已连接'}</small>
+    <small>${pictureName(source) || '已连接'}</small>
   `;
 }
 

@@ -1,12 +1,13 @@
 import { changeFields } from '../../canvas/editing/history/fields';
 import { copyImageSrcToClipboard, revealImageInFolder, savePngViaDialog } from '../../canvas/kinds/image/file-actions';
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { rememberedMediaOutput } from '../../canvas/stage/media/output-cache';
 import { mediaNodeSizeForOutput, mediaOutputCacheKey, originalOutputDataURL } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import { transformer } from '../../canvas/stage/stage';
 import type { IconName } from '../../shell/icons';
-import { turnPicture } from './turning';
+import { isMirrored, turnPicture } from './turning';
 
 /** Something that can be done with the one selected picture. */
 export interface QuickAct {
@@ -28,14 +29,14 @@ export const LEFT_ACTS: readonly QuickAct[] = [
     key: 'flipH',
     icon: 'flipH',
     tip: () => '水平翻转',
-    isOn: (node) => node.scaleX() < 0,
+    isOn: (node) => isMirrored(node, 'flipH'),
     run: (node) => turnPicture(node, 'flipH'),
   },
   {
     key: 'flipV',
     icon: 'flipV',
     tip: () => '垂直翻转',
-    isOn: (node) => node.scaleY() < 0,
+    isOn: (node) => isMirrored(node, 'flipV'),
     run: (node) => turnPicture(node, 'flipV'),
   },
   { key: 'rotL', icon: 'rotateLeft', tip: () => '左转 90°', run: (node) => turnPicture(node, 'rotL') },
@@ -74,7 +75,7 @@ async function copyPicture(node: CanvasNode): Promise<void> {
 }
 
 async function downloadPicture(node: CanvasNode): Promise<void> {
-  const path = await savePngViaDialog(await mediaQuickDataURL(node), node.vdLabel || '图片');
+  const path = await savePngViaDialog(await mediaQuickDataURL(node), pictureName(node) || '图片');
   if (path) say(`图片已导出：${path}`);
 }
 

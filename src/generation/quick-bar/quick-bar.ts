@@ -24,6 +24,8 @@ const SMALLEST = 0.68;
 const HEIGHT = 27;
 /** How high it is at least on the screen, in pixels, as long as the picture is wide enough. */
 const LEGIBLE = 20;
+/** How high it is at most: from near by, it would cover what is looked at. */
+const LARGEST = 36;
 
 /** Between the bar and the lower edge of a picture; a card with several results has those there. */
 const INSET = 12;
@@ -61,10 +63,11 @@ export function standOnPicture(control: HTMLElement, sync: () => void, place: ()
   followView('preview', place);
 }
 
-/** How large the controls at a picture are, as a part of their size. Seen from far off, they are larger. */
+/** How large the controls at a picture are, as a part of their size. Seen from far off they are larger, from near by smaller. */
 export function fitOf(width: number): number {
   const room = (width - MARGIN) / WIDTH;
-  return Math.max(SMALLEST, Math.min(1, room), Math.min(LEGIBLE / (HEIGHT * shownView().scale), room));
+  const pixels = HEIGHT * shownView().scale;
+  return Math.min(Math.max(SMALLEST, Math.min(1, room), Math.min(LEGIBLE / pixels, room)), LARGEST / pixels);
 }
 
 function syncMediaQuickBar(): void {

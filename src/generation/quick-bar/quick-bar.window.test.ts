@@ -65,6 +65,8 @@ test('a turned picture is mirrored as it is seen', async () => {
   await button('水平翻转').click();
   // Its corner was seen on the right, and is on the left, as high as before.
   expect(topLeft()).toEqual([left - node.height(), top]);
+  const isPressed = (name: string) => button(name).element().getAttribute('aria-pressed');
+  expect(['水平翻转', '垂直翻转'].map(isPressed)).toEqual(['true', 'false']);
 });
 
 test('the bar belongs to one selected picture, and folds when the user has done with it', async () => {

@@ -28,6 +28,12 @@ export function turnPicture(node: CanvasNode, way: keyof typeof TURNS): void {
   say(said);
 }
 
+/** Whether the user sees a picture mirrored from left to right, or from top to bottom. */
+export function isMirrored(node: CanvasNode, way: 'flipH' | 'flipV'): boolean {
+  const isAcross = (way === 'flipH') !== liesOnSide(node);
+  return (isAcross ? node.scaleX() : node.scaleY()) < 0;
+}
+
 /** Along the picture's own width, or its height. */
 function mirror(node: CanvasNode, isAcross: boolean): void {
   if (isAcross) node.scaleX(-node.scaleX());

@@ -8,7 +8,9 @@ import { undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
+import { changeProject, projectScope } from '../../canvas/stage/project-scope';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
+import type { Delivery } from '../../contract/services';
 import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
 import { retryErrorNodes } from '../../orders/retrying/retry';
@@ -96,8 +98,11 @@ test('a run that goes on buys only what has neither come nor is on its way', asy
   const run = runGeneratorNode(generator);
   await vi.waitFor(() => expect(engine.calls.length).toBe(3));
   cancelNodeWork('generator');
-  expect(await run).toMatchObject({ ending: 'cancelled', message: expect.stringContaining('1 张已下单，仍会送来') });
-  expect(bought()).toBe(2);
+  expect(await run).toMatchObject({
+    ending: 'cancelled',
+    message: expect.stringContaining('1 张取消前已下单，自动送到画布'),
+  });
+  expect(bought()).toBe(1);
   expect(await goOn()).toMatchObject({ ending: 'made', ids: results().map(({ vdId }) => vdId) });
   expect([engine.calls.length, sources(), errors()]).toEqual([4, ['camera 0', 'camera 1'], []]);
   answer();
@@ -132,6 +137,12 @@ test('an edit that was made during a run is undone before it; an undone run stay
   expect([photograph.vdLabel, results().length]).toEqual(['照片 0', 2]);
   await undo();
   expect([results().length, toasts().at(-1)]).toEqual([0, '已撤销生成：2 张图片离开画布，仍可从图片列表放回']);
+  const scope = projectScope();
+  if (!scope) throw new Error('no project');
+  const { project } = scope;
+  changeProject({ ...project, id: 'another one in its folder' });
+  expect(undoneResults()).toEqual([]);
+  changeProject(project);
   const [newest] = undoneResults();
   if (newest) await putBackResult(newest);
   expect([sources(), undoneResults().length]).toEqual([['camera 0'], 1]);
@@ -159,19 +170,23 @@ test('merged photographs are counted one by one before they are ordered', async 
   expect(structureCount(generator, 'space')).toBe(3);
 });
 
-test('after a crash, a picture that was still waiting for its turn is not said to be paid for', async () => {
+test('after a crash, a picture that no service had taken is not said to be paid for', async () => {
   const generator = await putGenerator(1);
-  const notes: string[] = [];
-  const { 'delivery:note': note } = answers;
-  answers['delivery:note'] = (order: { note: string }) => {
-    notes.push(order.note);
-    return note?.(order as never);
+  const left: Partial<Delivery>[] = [];
+  const look = (answer: ReturnType<typeof picture>) => async () => {
+    left.push(...engine.kept.values());
+    return answer;
   };
-  engine.fates = [async () => refusal(429, 'slow down')];
+  engine.fates = [look(refusal(429, 'slow down')), look(picture(1))];
+  const { 'delivery:note': note } = answers;
+  answers['delivery:note'] = async (order: never) => {
+    await note?.(order);
+    left.push(...engine.kept.values());
+  };
   await runGeneratorNode(generator);
   answers['delivery:note'] = note as never;
-  expect(notes.map((each) => JSON.parse(each).isUnsent)).toEqual([undefined, true, false]);
-  for (const [place, each] of notes.slice(0, 2).entries()) engine.kept.set(`lost ${place}`, { note: each });
+  expect(left.map(({ isUnsent }) => isUnsent)).toEqual([true, false, true, true, false]);
+  for (const [place, each] of left.slice(0, 2).entries()) engine.kept.set(`lost ${place}`, { ...each });
   dispatchEvent(new Event('project-ready'));
   await vi.waitFor(() => expect(errors().length).toBe(2));
   const told = errors().map(({ vdError }) => vdError);

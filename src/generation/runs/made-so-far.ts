@@ -3,7 +3,8 @@ import { canvasNodes, nodeIndex } from '../../canvas/stage/node-list';
 import { outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { asRecord } from '../../contract/plain';
-import { ordersFor } from '../../orders/orders';
+import type { Left } from '../../orders/order';
+import { ordersAtHand, ordersFor } from '../../orders/orders';
 import { joined } from '../../shell/texts';
 import { newestResults } from '../newest-results';
 import { generationResultContext, storedContext } from '../results/generation-context';
@@ -21,13 +22,21 @@ export interface Present {
 /** All that there is of a generator's pictures, from whatever run. */
 export async function madeSoFar(generator: CanvasNode): Promise<Present[]> {
   const scope = projectScope();
-  const orders = scope ? await ordersFor(scope) : [];
-  const coming = orders.flatMap(({ id, order: { image, isUnsent } }) =>
+  return [...resultsOn(generator), ...comingTo(generator, scope ? await ordersFor(scope) : [])];
+}
+
+/** The same as far as this page knows of it, without a look at the disk. */
+export function presentFor(generator: CanvasNode): Present[] {
+  const scope = projectScope();
+  return [...resultsOn(generator), ...comingTo(generator, scope ? ordersAtHand(scope) : [])];
+}
+
+function comingTo(generator: CanvasNode, orders: readonly Left[]): Present[] {
+  return orders.flatMap(({ id, order: { image, isUnsent } }) =>
     image.source === generator.vdId && !isUnsent && !nodeIndex.has(id)
       ? { id, isComing: true, ...shotOf(image.generationContext) }
       : [],
   );
-  return [...resultsOn(generator), ...coming];
 }
 
 /** Those that are on the canvas. */

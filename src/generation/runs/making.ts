@@ -83,14 +83,17 @@ export function stillToCome(total: number, { made, waiting, failed, sent, droppe
   return total - made.length - waiting.length - failed - sent - dropped;
 }
 
-/** What the user is told of pictures that have been paid for and wait to be stored; empty when there are none. */
+/**
+ * What the user is told of pictures that have been paid for and wait to be stored; empty when there are none. The words stay
+ * on generators, and are still true when the pictures have come.
+ */
 export function waitingWords({ waiting }: Counted): string {
-  return waiting.length ? `待取回 ${waiting.length} 张` : '';
+  return waiting.length ? `另有 ${waiting.length} 张已付费，自动送到画布` : '';
 }
 
 /** The same of those that are paid for, though the user has cancelled. */
 export function sentWords({ sent }: Tally): string {
-  return sent ? `${sent} 张已下单，仍会送来` : '';
+  return sent ? `${sent} 张取消前已下单，自动送到画布` : '';
 }
 
 /** The same of those that will not be made. */

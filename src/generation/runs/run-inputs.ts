@@ -1,4 +1,5 @@
 import { graphInputNodesForPort } from '../../canvas/graph/connected';
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
@@ -68,7 +69,7 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
     return {
       sourceIndex,
       source,
-      label: source.vdLabel || '图片',
+      label: pictureName(source) || '图片',
       size: readMediaNodeSize(source),
       mark,
       picture: readPicture(source, edge),

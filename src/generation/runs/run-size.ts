@@ -5,7 +5,7 @@ import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node
 import { newestResults } from '../newest-results';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
 import { batchOf } from '../recipes/recipe';
-import { amongShots, resultsOn } from './made-so-far';
+import { amongShots, presentFor } from './made-so-far';
 import { structureCount } from './merged-inputs';
 import { structureInputs, structureLimit } from './run-inputs';
 
@@ -23,7 +23,7 @@ export function pictureCount(node: GeneratorNode, { goesOn, along }: StepWishes 
   const cameras = Math.min(structureLimit(mode), structureCount(node, mode) + coming);
   const count = batch * (isAlone ? 1 : Math.max(1, cameras));
   if (!goesOn) return count;
-  const all = resultsOn(node);
+  const all = presentFor(node);
   const present = isAlone ? all : amongShots(all, structureInputs(node, mode).nodes, batch);
   return Math.max(0, count - present.length);
 }

@@ -1,4 +1,5 @@
 import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
 import { outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
@@ -121,7 +122,7 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
   const { nodes: subjects } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
   const styleNode = styleInput(node);
   const reading = subjects.map(async (subject) => {
-    const label = subject.vdLabel || '图片';
+    const label = pictureName(subject) || '图片';
     const [size, picture] = await Promise.all([readMediaNodeSize(subject), readPicture(subject, edge)]);
     return { label, size, picture };
   });

@@ -6,6 +6,8 @@ import { connect, disconnect, graphStore, newGraphStore } from '../../canvas/gra
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import { clearScene } from '../../canvas/stage/clearing';
+import { registerRecordWriter } from '../../canvas/stage/delivery';
 import { historyDepth, undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById, nodes } from '../../canvas/stage/node-list';
@@ -13,7 +15,7 @@ import { cancelNodeWork, workOn, workOnCanvas } from '../../canvas/stage/node-wo
 import type { WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { selection } from '../../canvas/stage/selection';
-import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
+import { openFreshProject, openProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import { clonePlain } from '../../contract/plain';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
@@ -236,11 +238,34 @@ test('what was sent when the run was cancelled still comes, and nothing else is 
   await vi.waitFor(() => expect(engine.calls.length).toBe(1));
   cancelNodeWork('generator');
   expect(await ended(run)).toEqual(['cancelled', 0, 0]);
-  expect(generatorStatus(generator)).toBe('已取消 · 已完成 0/3 · 1 张已下单，仍会送来 · 3 机位 × 1 张');
+  expect(generatorStatus(generator)).toBe('已取消 · 已完成 0/3 · 1 张取消前已下单，自动送到画布 · 3 机位 × 1 张');
   expect(document.querySelectorAll('.pending-visual').length).toBe(1);
+  // Whoever has cancelled can go to another project.
+  expect(runningJobs(projectScope())).toBe(0);
   late();
   await vi.waitFor(() => expect(labels()).toEqual(['奶油风 · 机位 1']));
   expect([engine.calls.length, errors(), readCosts()]).toMatchObject([1, [], [{ n: 1 }]]);
+});
+
+test('what was sent when the run was cancelled comes into its own project, wherever the user is by then', async () => {
+  const generator = await putGenerator(1);
+  let late = () => {};
+  engine.fates = [() => new Promise((resolve) => (late = () => resolve(picture(1))))];
+  const run = runGeneratorNode(generator);
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  cancelNodeWork('generator');
+  await run;
+  const written: unknown[] = [];
+  registerRecordWriter(async ({ project }, records) => {
+    written.push([project.name, records().nodes.map(({ label }) => label)]);
+    return true;
+  });
+  clearScene();
+  openProject('公寓');
+  late();
+  await vi.waitFor(() => expect(written).toEqual([['别墅', ['奶油风 · 机位 1']]]));
+  await vi.waitFor(() => expect(toasts().at(-1)).toBe('「别墅」已取回取消前下单的「奶油风 · 机位 1」'));
+  expect(canvasNodes()).toEqual([]);
 });
 
 test('a result that comes while its generator is away is connected to it when it is back', async () => {
@@ -265,7 +290,7 @@ test('a picture that cannot be stored has a card by which it comes without a new
   const outcome = await runGeneratorNode(generator);
   const [card] = errors();
   expect(outcome).toMatchObject({ ending: 'waiting', ids: [card?.vdOrderId], failed: 0 });
-  expect(generatorStatus(generator)).toContain('待取回 1');
+  expect(generatorStatus(generator)).toContain('另有 1 张已付费');
   expect(card?.vdError).toContain('图片已经生成，但没有送到画布：保存失败：磁盘空间不足');
   if (!card) return;
   await retryErrorNode(card);

@@ -1,5 +1,5 @@
 import type { ImageFields, PictureToPlace } from '../../canvas/kinds/image/add-image';
-import { isImageNode } from '../../canvas/kinds/image/image-node';
+import { isImageNode, pictureName } from '../../canvas/kinds/image/image-node';
 import { takeOriginal } from '../../canvas/stage/media/outputs';
 import type { Size } from '../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
@@ -77,7 +77,7 @@ export function takeSource(node: CanvasNode): UpscaleSource {
   return {
     node,
     id: node.vdId,
-    label: node.vdLabel || '图片',
+    label: pictureName(node) || '图片',
     room: node.vdRoom ?? '',
     before: isImageNode(node) ? node.vdUpscale : null,
     read: takeOriginal(node),

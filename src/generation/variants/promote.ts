@@ -22,13 +22,14 @@ export async function promoteCard(card: VariantNode): Promise<void> {
     say('这张结果的图片无法读取', true);
     return;
   }
-  const { vdStyleName, vdRoom } = card;
+  const { vdStyleName, vdRoom, vdRecipe } = card;
   const fields = { ...place, label: `${vdStyleName} · 正稿`, room: vdRoom, star: true as const };
   const added = await arriving(
     scope,
     addImage(scope, picture, () => fields),
   );
   addToCapture(capture, { vdId: added.id });
+  if (added.node) added.node.vdRecipe = vdRecipe;
   say('已设为正稿（右侧独立图）');
   commitCreationCapture(capture, '设为正稿');
   if (added.node) select(added.node);

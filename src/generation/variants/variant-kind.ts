@@ -4,9 +4,10 @@ import { amount, text } from '../../canvas/cards/record-fields';
 import { storedUnlessChanged } from '../../canvas/cards/stored-record';
 import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
 import { openLightbox } from '../../canvas/kinds/image/viewer/lightbox';
-import { UPRIGHT } from '../../canvas/stage/media/pictures';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { isAnchor } from '../../canvas/stage/node-references';
+import { recordedTurn } from '../../contract/turned';
+import { modelNameIn } from '../../providers/registry/model-names';
 import { describeVariant, rebuildVariant } from './variant-card';
 import { describeResults, shownSize } from './variant-description';
 import type { VariantNode } from './variant-node';
@@ -22,13 +23,17 @@ export const variantKind: NodeKind<VariantNode> = {
   pictures: {
     isMedia: true,
     picture: ({ vdResults, vdCur }, resultIndex = vdCur) => vdResults[resultIndex] ?? '',
-    recorded({ results, cur, styleName, room }) {
+    recorded(record) {
+      const { results, cur, styleName, recipe } = record;
       const all = Array.isArray(results) ? results : [];
       return {
         source: text(all[amount(cur) ?? 0]) ?? '',
         label: text(styleName) ?? '',
-        turned: UPRIGHT,
-        words: [room, '变体卡'],
+        turned: recordedTurn(record),
+        room: text(record.room) ?? '',
+        isFinal: false,
+        isFavorite: !!record.favorite,
+        words: ['变体卡', modelNameIn(recipe)],
       };
     },
     fullSize: shownSize,
@@ -45,11 +50,11 @@ export const variantKind: NodeKind<VariantNode> = {
       // The one that is shown comes first.
       return [...all.slice(vdCur, vdCur + 1), ...all.filter(({ resultIndex }) => resultIndex !== vdCur)];
     },
-    listed({ vdStyleName, vdResults, vdRoom }) {
+    listed({ vdStyleName, vdResults, vdRoom, vdRecipe }) {
       return {
         title: vdStyleName,
         detail: `生成结果 · ${vdResults.length} 张`,
-        words: ['生成', '变体卡', vdRoom],
+        words: ['生成', '变体卡', vdRoom, modelNameIn(vdRecipe)],
         fileName: vdStyleName,
       };
     },

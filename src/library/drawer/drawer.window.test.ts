@@ -100,6 +100,12 @@ test('a file brings its entries beside those that are here; when they do not fit
   await vi.waitFor(() => expect(toasts()).toContain('已导入 2 个资产，2 张旧素材缺少原图，请重新保存'));
   const names = (await libraryAssets()).map(({ name }) => name);
   expect([names.length, names.slice(0, 3), names.at(-1)]).toEqual([80, ['新 · v2', '旧 78 · v2', '旧 78'], '旧 1']);
+
+  library.answers['library:import'] = () => Array.from({ length: 82 }, (_, place) => brought(`多 ${place}`));
+  await bring();
+  await page.getByRole('button', { name: '删除并继续' }).click();
+  await vi.waitFor(() => expect(toasts().at(-1)).toBe('资产库最多保存 80 个资产，2 个没有导入'), 20_000);
+  expect((await libraryAssets()).at(-1)?.name).toBe('多 2 · v2');
 });
 
 test('a damaged file is shown beside the entries until the user removes it', async () => {

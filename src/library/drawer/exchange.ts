@@ -6,7 +6,7 @@ import { lasting } from '../../shell/lasting-work';
 import { captureAssetPreview } from '../previews/asset-preview';
 import { asPreview } from '../previews/small-picture';
 import { uniqueAssetName } from '../saving/names';
-import { libraryAssets, makesRoomFor, storeAsset } from '../store/assets';
+import { libraryAssets, MOST_ASSETS, makesRoomFor, storeAsset } from '../store/assets';
 
 /** Writes the whole library into a file, where the user wants it. */
 export async function exportAssets(): Promise<void> {
@@ -34,12 +34,15 @@ export async function importAssets(): Promise<void> {
     left = incoming;
     if (!(await makesRoomFor(left.length))) return;
     const missing = left.reduce((sum, asset) => sum + asset.missing, 0);
-    for (const asset of incoming) {
+    // Those that come first would have to go again at once.
+    const surplus = incoming.slice(0, -MOST_ASSETS);
+    for (const asset of incoming.slice(surplus.length)) {
       await addAsset(asset);
       count += 1;
-      left = incoming.slice(count);
+      left = [...surplus, ...incoming.slice(surplus.length + count)];
     }
     say(`已导入 ${count} 个资产${missing ? `，${missing} 张旧素材缺少原图，请重新保存` : ''}`);
+    if (surplus.length > 0) say(`资产库最多保存 ${MOST_ASSETS} 个资产，${surplus.length} 个没有导入`, true);
   } catch (failure) {
     say(`工作流文件读取失败：${failureText(failure)}${count ? `（已导入 ${count} 个资产）` : ''}`, true);
   } finally {

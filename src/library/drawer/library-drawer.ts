@@ -161,6 +161,7 @@ function row(asset: ListedAsset): TemplateResult {
   return assetRow(asset, isOpen, () => {
     openId = isOpen ? '' : asset.id;
     draw();
+    part('studio-assets', HTMLElement).querySelector('li.open')?.scrollIntoView({ block: 'nearest' });
   });
 }
 

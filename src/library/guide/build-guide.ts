@@ -56,8 +56,8 @@ export async function buildGuideContent(): Promise<boolean> {
   refreshCanvas();
   // All of it at once would be too small to be read.
   fitToNodes(FIRST_READ.flatMap((key) => made.get(key) ?? []));
-  if (!(await flushProjectStateForSwitch())) return false;
-  say('新手使用说明书已就绪，按住空格往上拖动，逐板块阅读');
+  // All of it is there: what could not be saved is saved later, and the user has heard why.
+  if (await flushProjectStateForSwitch()) say('新手使用说明书已就绪，按住空格往上拖动，逐板块阅读');
   return true;
 }
 

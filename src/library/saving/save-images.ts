@@ -2,13 +2,14 @@ import { selectedPictures } from '../../canvas/editing/selection/selected-media'
 import { mediaInfoOf } from '../../canvas/kinds/image/media-info';
 import { takeOriginal } from '../../canvas/stage/media/outputs';
 import { isStoredPicture } from '../../canvas/stage/media/pictures';
-import { isUpright, mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
+import { mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
 import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import type { AssetImage, StoredAsset } from '../../contract/library';
 import { answered } from '../../contract/outcome';
 import { failureText } from '../../contract/plain';
+import { isUpright } from '../../contract/turned';
 import { request } from '../../desktop/seam';
 import { askForPlace, keepAsset } from './keep';
 

@@ -8,7 +8,7 @@ import { asPreview } from '../previews/small-picture';
 import { earlierAssets } from './earlier-assets';
 
 /** The library holds no more entries. */
-const MOST_ASSETS = 80;
+export const MOST_ASSETS = 80;
 
 /** How many of those that go are named. */
 const NAMED = 3;

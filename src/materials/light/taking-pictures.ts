@@ -1,3 +1,4 @@
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { canBePicture, type NewPicture } from '../../canvas/stage/media/new-pictures';
 import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
 import type { CanvasNode, GivenPictures } from '../../canvas/stage/node-kinds';
@@ -34,7 +35,7 @@ async function takeNode(light: LightNode, node: CanvasNode): Promise<void> {
   try {
     const picture = await mediaOutputDataURL(node, EDGE);
     if (!picture) throw new Error('图片数据不可用');
-    await applyLightExteriorDataURL(light, picture, node.vdLabel || '画布外景图', '已把画布图片设为窗外外景');
+    await applyLightExteriorDataURL(light, picture, pictureName(node) || '画布外景图', '已把画布图片设为窗外外景');
   } catch (failure) {
     say(`外景参考设置失败：${failureText(failure)}`, true);
   }

@@ -1,3 +1,4 @@
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { choosePictures } from '../../canvas/kinds/image/import/choosing';
 import { storeImage } from '../../canvas/kinds/image/store-image';
 import { arriving } from '../../canvas/stage/arrivals';
@@ -94,7 +95,7 @@ async function takeNode(node: MaterialNode, source: CanvasNode, slot: SlotKey): 
   try {
     const picture = await mediaOutputDataURL(source, EDGE);
     if (!picture) throw new Error('图片数据不可用');
-    await applyMaterialReference(roomOf(node), picture, source.vdLabel || '画布参考图', slot);
+    await applyMaterialReference(roomOf(node), picture, pictureName(source) || '画布参考图', slot);
   } catch (failure) {
     say(`材质参考设置失败：${failureText(failure)}`, true);
   }

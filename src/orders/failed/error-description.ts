@@ -1,3 +1,4 @@
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import type { NodeDescription } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { asRecord } from '../../contract/plain';
@@ -13,7 +14,7 @@ export function describeFailure(card: ErrorNode): NodeDescription {
   const short = `${place}生成失败 · ${size}${message && ` · ${[...message].slice(0, 48).join('')}`}`;
   const { engineId, model } = asRecord(vdRecipe);
   const engine = engineId ? ` · ${engineOf(String(engineId))?.label ?? engineId}` : '';
-  const source = nodeById(vdSourceId)?.vdLabel || '原图';
+  const source = pictureName(nodeById(vdSourceId) ?? {}) || '原图';
   return {
     short,
     full: `失败卡：${short} · 来源：${source}${engine}${model ? ` / ${aliasOf(String(model))}` : ''}`,

@@ -19,7 +19,7 @@ import { Undelivered } from '../undelivered';
 /** Whatever a page or an application that has ended had ordered comes into its project when that is opened. */
 export function startRecovery(): void {
   followUnattended(({ scope, left, coming }) => {
-    if (coming) void guarded(() => lasting({ scope, running: 1 }, recover(scope, left, coming)));
+    if (coming) void guarded(() => lasting({ scope: ownerOf(scope), running: 1 }, recover(scope, left, coming)));
     else keepTrying(scope, left);
   });
   addEventListener('project-ready', async () => {
@@ -54,12 +54,10 @@ function keepTrying(scope: ProjectScope, left: Left): void {
     const isWanted = hasWaiting(id) && (!scope.isOpen() || cardOf(id));
     return !isWanted || isKept(id);
   };
-  // It keeps nobody from changing the project.
-  const owner = { project: scope.project };
   let end = () => {};
   const show = (unsaved: boolean) => {
     end();
-    end = unsaved ? beginWork({ scope: owner, unsaved, save }) : () => {};
+    end = unsaved ? beginWork({ scope: ownerOf(scope), unsaved, save }) : () => {};
   };
   const save = async () => {
     const isDone = await isSafe().catch(() => false);
@@ -74,6 +72,11 @@ function keepTrying(scope: ProjectScope, left: Left): void {
     clearInterval(timer);
     tried.delete(id);
   }, BETWEEN_TRIES);
+}
+
+/** Whose work that is for which nobody waits: it keeps the application from ending, and nobody from another project. */
+function ownerOf({ project }: ProjectScope): Pick<ProjectScope, 'project'> {
+  return { project };
 }
 
 /** The card that tells of an order. */
@@ -116,9 +119,9 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
     came = brought.placed.length;
     if (came) {
       if (!order.cost) logMade(image.generationContext ?? recipe, came);
-      say(
-        `已取回${coming ? '取消前下单' : '上次生成'}的${came > 1 ? ` ${came} 张图片` : `「${image.label ?? '图片'}」`}`,
-      );
+      const where = scope.isOpen() ? '' : `「${scope.project.name}」`;
+      const what = came > 1 ? ` ${came} 张图片` : `「${image.label ?? '图片'}」`;
+      say(`${where}已取回${coming ? '取消前下单' : '上次生成'}的${what}`);
     }
     if (brought.failure) throw brought.failure;
     removeErrorCards(({ vdOrderId }) => vdOrderId === id);
@@ -151,7 +154,7 @@ function logMade(recipe: unknown, count: number): void {
 
 function lost({ isUnsent }: Left['order']): EngineError {
   return isUnsent
-    ? new EngineError('service', '应用关闭时还在排队，没有下单，也没有计费。\n右键选「重试生成」可以重新生成。')
+    ? new EngineError('service', '应用关闭时还没有下单，没有计费。\n右键选「重试生成」可以重新生成。')
     : new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
 }
 

@@ -11,6 +11,8 @@ const MOST = 100;
 /** A picture that was paid for and that an undo has taken off its canvas. Its file is still in the project. */
 interface Undone {
   projectPath: string;
+  /** Another project can have come into that folder. Earlier versions have not noted it. */
+  projectId?: string;
   record: NodeRecord;
 }
 
@@ -21,9 +23,11 @@ export const followUndoneResults = followers.follow;
 
 /** Those of the open project that are not on the canvas again, the newest first. */
 export function undoneResults(): NodeRecord[] {
-  const path = projectScope()?.project.path;
+  const project = projectScope()?.project;
+  const isOwn = ({ projectPath, projectId = project?.id }: Undone) =>
+    projectPath === project?.path && projectId === project.id;
   return stored()
-    .flatMap(({ projectPath, record }) => (projectPath === path && !nodeIndex.has(record.id) ? record : []))
+    .flatMap((each) => (isOwn(each) && !nodeIndex.has(each.record.id) ? each.record : []))
     .reverse();
 }
 
@@ -33,7 +37,7 @@ export function keepUndone({ project }: ProjectScope, nodes: readonly CanvasNode
   const records = nodes.flatMap((node) => nodeKind(node.vdType)?.write(node) ?? []);
   write([
     ...stored().filter(({ record }) => !ids.has(record.id)),
-    ...records.map((record) => ({ projectPath: project.path, record })),
+    ...records.map((record) => ({ projectPath: project.path, projectId: project.id, record })),
   ]);
 }
 

@@ -66,8 +66,8 @@ test('a page that starts anew can wait for what is still under way', async () =>
 });
 
 test('what is noted before the request is found with the answer, and also when none has come', async () => {
-  await noteDelivery({ id: '客厅', note: '机位 1' });
-  await noteDelivery({ id: '主卧', note: '机位 2' });
+  await noteDelivery({ id: '客厅', note: '机位 1', isUnsent: true });
+  await noteDelivery({ id: '主卧', note: '机位 2', isUnsent: true });
   services.next(late(200));
   const answering = call('客厅');
   expect(await listDeliveries()).toMatchObject([
@@ -75,7 +75,10 @@ test('what is noted before the request is found with the answer, and also when n
     { id: '客厅', note: '机位 1', isUnderWay: true },
   ]);
   await answering;
-  expect(await listDeliveries()).toMatchObject([{ id: '主卧' }, { id: '客厅', note: '机位 1', isUnderWay: false }]);
+  expect(await listDeliveries()).toMatchObject([
+    { id: '主卧', isUnsent: true },
+    { id: '客厅', note: '机位 1', isUnderWay: false, isUnsent: false },
+  ]);
   await dropDelivery('客厅');
   await dropDelivery('主卧');
   expect(readdirSync(folder)).toEqual([]);

@@ -23,6 +23,8 @@ const HEAD_BYTES = 4096;
 const UNFINISHED = '.tmp';
 /** What the window has noted of an answer lies beside it, and is there before it. */
 const NOTE = '.note';
+/** And, until a service is asked, a file that says so. It goes also on a full disk. */
+const UNSENT = '.unsent';
 /** So does a job that a service has taken on, until its answer is there. */
 const JOB = '.job';
 /** And each of the pictures that an answer names, behind a name made of its address. */
@@ -84,17 +86,39 @@ export async function deliverNamed(id: DeliveryId, url: string, get: () => Promi
 }
 
 /** Fails when the note cannot be written. */
-export async function noteDelivery({ id, note }: Pick<Delivery, 'id' | 'note'>): Promise<undefined> {
+export async function noteDelivery({
+  id,
+  note,
+  isUnsent,
+}: Pick<Delivery, 'id' | 'note'> & { isUnsent?: boolean | undefined }): Promise<undefined> {
   await write(pathOf(id) + NOTE, [Buffer.from(JSON.stringify({ id, at: Date.now(), note }))]);
+  if (isUnsent) await write(pathOf(id) + UNSENT, []);
+}
+
+/** A service is about to be asked: from now on, something may be paid for. */
+export async function noteSent(id: DeliveryId): Promise<void> {
+  try {
+    await patiently(() => rm(pathOf(id) + UNSENT));
+    flushFolder(folder());
+  } catch (failure) {
+    if (!isMissing(failure)) console.warn('[deliveries] an order still counts as unsent', failureText(failure));
+  }
 }
 
 export async function listDeliveries(): Promise<Delivery[]> {
   const names = (await readdir(folder()).catch(() => [])).filter((name) => !name.endsWith(UNFINISHED));
   const notes = names.filter((name) => name.endsWith(NOTE));
-  const answers = names.filter((name) => !name.endsWith(NOTE) && !name.includes(PICTURE));
+  const answers = names.filter((name) => ![NOTE, UNSENT].some((end) => name.endsWith(end)) && !name.includes(PICTURE));
   const known = new Map<DeliveryId, Delivery>();
   const add = (found: Pick<Delivery, 'id' | 'at'> & Partial<Delivery>) =>
-    known.set(found.id, { note: '', isUnderWay: false, isKept: false, ...known.get(found.id), ...found });
+    known.set(found.id, {
+      note: '',
+      isUnderWay: false,
+      isKept: false,
+      isUnsent: names.includes(basename(pathOf(found.id)) + UNSENT),
+      ...known.get(found.id),
+      ...found,
+    });
   for (const note of await Promise.all(notes.map(readNote))) if (note) add(note);
   for (const head of await Promise.all(answers.map(readHead)))
     if (head) add({ id: head.id, at: head.at, isKept: true });

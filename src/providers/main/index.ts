@@ -41,7 +41,11 @@ const picture = z.object({
 export function registerServiceRequests(): void {
   handle('service:call', serviceCall, (call, { signal }) => callService(call, signal));
   handle('service:picture', picture, (wanted, { signal }) => fetchPicture(wanted, signal));
-  handle('delivery:note', z.object({ id: deliveryId, note: z.string() }), noteDelivery);
+  handle(
+    'delivery:note',
+    z.object({ id: deliveryId, note: z.string(), isUnsent: z.boolean().optional() }),
+    noteDelivery,
+  );
   handle('delivery:list', nothing, listDeliveries);
   handle('delivery:read', deliveryId, async (id, { signal }) => {
     const answer = (await readDelivery(id)) ?? (await collectJob(id, signal));

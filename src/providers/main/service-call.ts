@@ -1,7 +1,7 @@
 import { failureText } from '../../contract/plain';
 import type { ServiceCall, ServiceRequests } from '../../contract/services';
 import { NoAnswer } from '../../shell/main/network/no-answer';
-import { forgetAnswer, keepAnswer } from './deliveries';
+import { forgetAnswer, keepAnswer, noteSent } from './deliveries';
 import { exchangeWithKey, keyFor } from './keyed-exchange';
 import { replyOf } from './reply';
 import { formContent, jsonContent } from './request-content';
@@ -16,8 +16,11 @@ export async function callService(
     const content = form ? await formContent(form) : body && jsonContent(body);
     const request = { ...call, headers: { accept: 'application/json' }, content, signal };
     const answer = await keepAnswer(call.delivery, async () => {
-      // Whoever asks once more has found nothing in it.
-      if (call.delivery) await forgetAnswer(call.delivery);
+      if (call.delivery) {
+        // Whoever asks once more has found nothing in it.
+        await forgetAnswer(call.delivery);
+        await noteSent(call.delivery);
+      }
       return exchangeWithKey(request);
     });
     return { ok: true, reply: await replyOf(answer) };

@@ -1,3 +1,4 @@
+import { asRecord, asText } from '../../contract/plain';
 import { engineOf } from './engines';
 import { readModelCatalog } from './listed-models';
 import type { ModelEntry } from './model-entry';
@@ -15,6 +16,11 @@ export function aliasOf(model = ''): string {
   if (id === 'DALL-E 3') return 'DALL·E 3';
   const known = MODEL_ALIASES.get(id);
   return known ?? MODEL_REGISTRY.find(({ idPattern }) => idPattern?.test(id.toLowerCase()))?.alias ?? id;
+}
+
+/** What the user calls the model by which something was made; empty where its record names none. */
+export function modelNameIn(made: unknown): string {
+  return aliasOf(asText(asRecord(made).model));
 }
 
 /** What an engine calls the model that the user or a stored record names in any way. */

@@ -2,7 +2,7 @@ import { guarded } from '../guarded';
 import { $ } from '../page-elements';
 import { type Command, canRun, commands } from './commands';
 import { isEditableActiveElement, isTypingField, isUsedByControl } from './focus';
-import { openLayers, takePress } from './layers';
+import { openLayers, returnFocus, takePress } from './layers';
 import { isPressed } from './pressed';
 
 /** What the pressed key has done. While it is held down it does nothing else, whatever has opened or closed meanwhile. */
@@ -12,6 +12,7 @@ let begun: Command | undefined;
 export function startKeyboard(): void {
   addEventListener('keydown', press);
   addEventListener('pointerdown', takePress, { capture: true });
+  addEventListener('focusin', returnFocus, { capture: true });
 }
 
 /** Whether a key pressed now is meant for the canvas: it can be seen, nothing before it has the keys, and nobody types. */

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import markup from '../../page/index.html?raw';
 import { type Command, registerCommand, runCommand } from './commands';
 import { canvasHasKeys, startKeyboard } from './keyboard';
-import { type Layer, openLayer } from './layers';
+import { isCanvasCovered, type Layer, openLayer } from './layers';
 
 startKeyboard();
 
@@ -154,11 +155,37 @@ test('a full-screen tool has all keys: Delete deletes no nodes, and what it does
   tool.querySelector('button')?.focus();
   press('ArrowLeft');
   press('Ctrl+Alt+Shift+D');
-  expect([canvasHasKeys(), document.getElementById('main')?.inert]).toEqual([false, true]);
+  expect([canvasHasKeys(), isCanvasCovered()]).toEqual([false, true]);
   press('Escape');
   press('Delete');
   expect(done).toEqual(['undo stroke', 'next', 'figures', 'tool closed', 'delete']);
-  expect([canvasHasKeys(), document.getElementById('main')?.inert]).toEqual([true, false]);
+  expect([canvasHasKeys(), isCanvasCovered()]).toEqual([true, false]);
+});
+
+test('a screen keeps the focus from the canvas, whoever would give it back there, and returns it', async () => {
+  document.body.setHTMLUnsafe(markup);
+  const canvas = document.getElementById('canvas-wrap') as HTMLElement;
+  canvas.insertAdjacentHTML('beforeend', '<input><button>x</button>');
+  const [field, button] = [canvas.querySelector('input'), canvas.querySelector('button')];
+  const tabsIntoCanvas = async () => {
+    document.getElementById('win-close')?.focus();
+    await userEvent.keyboard('{Tab}');
+    return canvas.contains(document.activeElement);
+  };
+  expect(await tabsIntoCanvas()).toBe(true);
+  field?.focus();
+  const screen = document.createElement('div');
+  screen.innerHTML = '<button>y</button>';
+  document.body.append(screen);
+  const close = openLayer({ element: screen, kind: 'screen' });
+  expect(document.activeElement).toBe(document.body);
+  expect(await tabsIntoCanvas()).toBe(false);
+  screen.querySelector('button')?.focus();
+  button?.focus();
+  expect(document.activeElement).toBe(screen.querySelector('button'));
+  close();
+  expect(document.activeElement).toBe(field);
+  expect(await tabsIntoCanvas()).toBe(true);
 });
 
 test('Escape closes what is in front, one layer a press, however long it is held', () => {

@@ -1,3 +1,4 @@
+import { $ } from '../page-elements';
 import type { Command } from './commands';
 import { isTypingField } from './focus';
 
@@ -44,7 +45,7 @@ export function openLayer(layer: Layer): () => void {
     ...layer,
     // Its own commands come later, so what they do with Escape goes before closing.
     commands: [...closing, ...commands],
-    cameFrom: document.querySelector<HTMLElement>(':focus-visible'),
+    cameFrom: seenFocus(),
   };
   const firstTop = open.findIndex((other) => other.isTop);
   const place = kind === 'screen' && !isTop && firstTop >= 0 ? firstTop : open.length;
@@ -85,7 +86,42 @@ export function takePress({ target }: Event): void {
  */
 function holdBackTheRest(): void {
   const front = open.findLastIndex(({ kind, element }) => kind === 'screen' && element.isConnected);
-  for (const part of document.querySelectorAll<HTMLElement>('.project-area, #main')) part.inert = front >= 0;
+  for (const part of document.querySelectorAll<HTMLElement>('.project-area')) part.inert = front >= 0;
+  coverCanvas(front >= 0);
   document.documentElement.classList.toggle('covered', front >= 0);
   for (const [place, { element }] of open.entries()) element.inert = place < front;
+}
+
+/**
+ * Takes the canvas from keys and screen readers, as `inert` would. With that, the browser styles and paints all panels anew,
+ * both when a screen opens and when it closes. Tab passes over the canvas as a whole, since that is a shadow host.
+ */
+function coverCanvas(isCovered: boolean): void {
+  const canvas = $('main');
+  if (!canvas || isCovered === isCanvasCovered()) return;
+  canvas.ariaHidden = isCovered ? 'true' : null;
+  if (isCovered) canvas.tabIndex = -1;
+  else canvas.removeAttribute('tabindex');
+  const focused = document.activeElement;
+  if (isCovered && focused instanceof HTMLElement && canvas.contains(focused)) focused.blur();
+}
+
+/** Whether a screen lies before the canvas. */
+export function isCanvasCovered(): boolean {
+  return $('main')?.ariaHidden === 'true';
+}
+
+/** Whatever gives the focus to something on a covered canvas, it goes back to where it was. */
+export function returnFocus(event: FocusEvent): void {
+  const { target, relatedTarget } = event;
+  if (!(target instanceof HTMLElement) || !isCanvasCovered() || !$('main')?.contains(target)) return;
+  event.stopImmediatePropagation();
+  target.blur();
+  if (relatedTarget instanceof HTMLElement) relatedTarget.focus();
+}
+
+/** What has the focus, where the user is shown that it does. */
+function seenFocus(): HTMLElement | null {
+  const focused = document.activeElement;
+  return focused instanceof HTMLElement && focused.matches(':focus-visible') ? focused : null;
 }

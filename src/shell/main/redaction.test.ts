@@ -51,6 +51,7 @@ test('the names of clients, which their projects’ folders have, stay here', ()
   for (const [text, safe] of [
     ["EBUSY: open 'D:\\客户\\张宅\\Config\\canvas.json'", "EBUSY: open '<project>\\Config\\canvas.json'"],
     [`thumbnails/${encodeURIComponent('/Volumes/盘/李宅')}/1.webp`, 'thumbnails/<project>/1.webp'],
+    ['图片已存入项目「张宅」，请在「设置 → 引擎」检查', '图片已存入项目「<name>」，请在「设置 → 引擎」检查'],
     ['C:\\Users\\王 芳\\AppData，重试', '<user>\\AppData，重试'],
     ['https://a.example/1.png?sign=a%2Fb&e=1，重试', 'https://a.example/1.png?[已隐藏]，重试'],
   ] as const) {

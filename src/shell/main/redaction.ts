@@ -11,6 +11,8 @@ const RULES: Array<[secret: RegExp, shown: string]> = [
   [/(\bhttps?:\/\/[^\s"'<>?]*\?)(?!\[已隐藏])[!#-&(-;=?-~]+/gi, `$1${HIDDEN}`],
   // The user's own folder as Windows, macOS and Linux name it, up to the end of the user's name.
   [/[a-z]:\\Users\\[^\\/"'\r\n]+|\/(?:Users|home)\/[^\\/"'\s]+/gi, '<user>'],
+  // Messages put what the user has named in these marks: projects, rooms and pictures are called like clients.
+  [/「(?!设置)[^「」\r\n]+」/g, '「<name>」'],
   [/\bAuthorization\s*[:=]\s*Bearer\s+[\w.~+/=-]+/gi, `Authorization: ${HIDDEN}`],
   [/\bBearer\s+[\w.~+/=-]+/gi, `Bearer ${HIDDEN}`],
   [/\bsk-[\w-]{8,}/g, `sk-${HIDDEN}`],
@@ -82,8 +84,8 @@ function writtenForms(folder: string): string[] {
 }
 
 /**
- * The text with API keys, tokens, authorization values and signed addresses masked, and without the names of the user and
- * of the projects' folders.
+ * The text with API keys, tokens, authorization values and signed addresses masked, and without the names of the user,
+ * of the projects' folders and of what is in them.
  */
 export function redactSecrets(text: string | null | undefined): string {
   let safe = text ?? '';

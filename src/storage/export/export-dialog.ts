@@ -54,7 +54,7 @@ function rows({ range, size, format, watermark }: ExportChoices, change: (choice
     ),
     settingRow(
       '品牌水印',
-      '叠加"岚筑 · 工作室名"半透明水印',
+      '叠加“岚筑 · 工作室名”半透明水印',
       choiceOf('品牌水印', { off: '关', on: '开' }, watermark, (watermark) => change({ watermark })),
     ),
   ];

@@ -26,6 +26,12 @@ export function contentBounds(): Box | null {
   return boxAround(canvasNodes(), MARGIN);
 }
 
+/** How many times as large as now a part of the world would fill the view; 1 when it does already. Seen from afar, it is a stamp. */
+export function timesToFill({ width, height }: Box): number {
+  const view = seenWorld();
+  return Math.max(1, Math.min(view.width / width, view.height / height));
+}
+
 /** Whether anything of a node can be seen in a part of the world. */
 export function isSeenIn(node: CanvasNode, region: Box): boolean {
   const box = boundsOf([node]);

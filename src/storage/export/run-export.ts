@@ -10,7 +10,7 @@ import { drawRegion } from './draw-region';
 import { canvasDataURL } from './picture-text';
 import { type ExportProgress, withProgress } from './progress';
 import { pixelsOnScreen, prepareExportQuality } from './quality';
-import { exportRegion } from './region';
+import { exportRegion, timesToFill } from './region';
 import { addWatermark } from './watermark';
 
 /** Exports what is in view, without a question. */
@@ -40,7 +40,7 @@ async function makePicture(region: Box, { range, size, format, watermark }: Expo
   const only = range === 'sel' ? new Set(selectedPictures()) : undefined;
   const drawing = await drawRegion(region, {
     // Whoever takes a picture along wants all of it, however small it is on the screen.
-    size: Math.max(size, pixelsOnScreen(only ?? [])),
+    size: Math.max(range === 'all' ? size * timesToFill(region) : size, pixelsOnScreen(only ?? [])),
     only,
     quality: prepareExportQuality(range),
     // A JPEG has no transparent places; they would be black.

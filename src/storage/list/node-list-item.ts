@@ -12,6 +12,7 @@ import { icon, svg } from '../../shell/icons';
 import { holdsCtrl } from '../../shell/keys/pressed';
 import { joined } from '../../shell/texts';
 import { whileBusy } from '../../shell/user-action';
+import { isFavorite } from './listed-nodes';
 import { listThumbFor } from './thumbnails';
 
 const DOWNLOAD_ICON_SVG = svg('import', 15);
@@ -46,7 +47,7 @@ export function nodeListItem(entry: NodeEntry, selectedAt: number, selectedCount
         <span class="title">
           ${isSelected && selectedCount > 1 ? html`<i>${selectedAt + 1}</i>` : nothing}
           <b>${title}</b>
-          ${node.vdFavorite ? html`<em>收藏</em>` : nothing} ${node.vdStar ? html`<em>★</em>` : nothing}
+          ${isFavorite(entry) ? html`<em>收藏</em>` : nothing} ${node.vdStar ? html`<em>★</em>` : nothing}
         </span>
         <small>${joined(detail, node.vdRoom)}</small>
       </button>

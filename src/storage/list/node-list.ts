@@ -5,7 +5,7 @@ import { selection } from '../../canvas/stage/selection';
 import { part } from '../../shell/page-elements';
 import { repeat } from '../../shell/repeat';
 import { whileBusy } from '../../shell/user-action';
-import { listedNodes, nodeSearchText } from './listed-nodes';
+import { isFavorite, listedNodes, nodeSearchText } from './listed-nodes';
 import { nodeListItem } from './node-list-item';
 import { exportProjectImagesToFolder, openImageFolder } from './project-folder';
 import { hydrateNodeListThumbs, retryMissingThumbs, thumbCacheReset } from './thumbnails';
@@ -52,7 +52,7 @@ function renderNodeListNow(): void {
   clearTimeout(timer);
   if (!isListSeen) return;
   const query = searchField().value.trim().toLowerCase();
-  const all = listedNodes().filter(({ sceneNode }) => projectAssetFilter === 'all' || sceneNode.vdFavorite);
+  const all = listedNodes().filter((entry) => projectAssetFilter === 'all' || isFavorite(entry));
   rows = query ? all.filter((entry) => nodeSearchText(entry).includes(query)) : all;
   render(controls(query ? `${rows.length}/${all.length}` : String(rows.length || '')), listView);
   retryMissingThumbs();

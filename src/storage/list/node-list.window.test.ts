@@ -13,6 +13,7 @@ import { selection } from '../../canvas/stage/selection';
 import { layers, stage } from '../../canvas/stage/stage';
 import { setView, zoom } from '../../canvas/stage/view/view';
 import { openProject, openTestNodes } from '../../canvas/test-nodes';
+import { aliasOf } from '../../providers/registry/model-names';
 import { enterPhase } from '../canvas/canvas-phase';
 import { startNodeList } from './start-node-list';
 
@@ -25,7 +26,7 @@ let thumbnail: (name: string) => string | Promise<string>;
 
 vi.mock(import('../../canvas/stage/media/previews'), async (original) => ({
   ...(await original()),
-  async resolveMediaThumbDataURL(node) {
+  async turnedMediaThumbDataURL(node) {
     const name = mediaNodeSource(node);
     asked.push(name);
     return thumbnail(name);
@@ -115,7 +116,7 @@ test('however long the list, only the rows around those in view are there', asyn
 test('a search finds pictures by name, room and kind, and an empty list says why', async () => {
   await until(() => expect(hint()).toBe('把参考图拖进画布，或复制图片后按 Ctrl+V 粘贴'));
   put(2, { room: '客厅' });
-  put(1, { favorite: true, star: true });
+  put(1, { favorite: true, star: true, generationContext: { model: 'gpt-image-2' } });
   const card = Object.assign(new Konva.Rect(), { vdId: 'v1', vdType: 'variant' });
   layers().main.add(card);
   nodes.push({ id: 'v1', type: 'variant', sceneNode: card });
@@ -127,6 +128,7 @@ test('a search finds pictures by name, room and kind, and an empty list says why
     [' 变体卡 ', ['侘寂 · 4 张']],
     ['客厅', ['照片 1', '照片 2']],
     ['照片 3', ['照片 3 收藏 ★']],
+    [aliasOf('gpt-image-2'), ['照片 3 收藏 ★']],
     // Ids are nobody's words.
     ['v1', []],
   ] as const) {
@@ -195,6 +197,14 @@ test('small pictures come a few at a time, and only for rows that are still ther
   for (const answer of waiting) answer();
   await until(() => expect(rows().every((row) => row.querySelector('img'))).toBe(true));
   expect(asked).toHaveLength(4 + rows().length);
+});
+
+test('a picture that is turned is turned in the list, too', async () => {
+  put(1);
+  await until(() => expect(asked).toHaveLength(1));
+  nodes[0]?.sceneNode.rotate(90);
+  afterMutation();
+  await until(() => expect(asked).toHaveLength(2));
 });
 
 test('a copy of the project shows its pictures, though the first one’s were still being made', async () => {

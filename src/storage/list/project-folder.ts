@@ -1,10 +1,11 @@
 import { isStoredPicture } from '../../canvas/stage/media/pictures';
-import { isUpright, mediaNodeSource, mediaNodeTransform, mediaTransformToken } from '../../canvas/stage/media/sources';
+import { mediaNodeSource, mediaNodeTransform, mediaTransformToken } from '../../canvas/stage/media/sources';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
 import type { PictureToCopy } from '../../contract/requests';
+import { isUpright } from '../../contract/turned';
 import { request } from '../../desktop/seam';
 import { listedNodes } from './listed-nodes';
 

@@ -1,5 +1,5 @@
-import { resolveMediaThumbDataURL } from '../../canvas/stage/media/previews';
-import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
+import { mediaNodeSource, mediaTransformToken } from '../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { NodeEntry } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
@@ -14,19 +14,24 @@ const PAUSE = 5000;
 const LOOK_AGAIN = 240;
 
 /**
- * The small pictures of the list as data URLs, by the source of the picture that they show; empty for one of
- * which none can be made. A source never changes what it shows, so nothing here grows old.
+ * The small pictures of the list as data URLs, by the looks that they show; empty for one of which none can be made. Nothing
+ * here grows old: a source never changes what it shows, and a picture that is turned has another look.
  */
 const thumbCache = new Map<string, string>();
 
-/** The nodes whose small pictures are still to be made, by their source, the first ones first. */
-let waiting: [source: string, node: CanvasNode][] = [];
+/** The nodes whose small pictures are still to be made, by their looks, the first ones first. */
+let waiting: [look: string, node: CanvasNode][] = [];
 let underWay = new Set<string>();
 let pausedUntil = 0;
 
 /** The small picture of a node; undefined until it is there, and empty when there is none. */
 export function listThumbFor({ sceneNode }: NodeEntry): string | undefined {
-  return thumbCache.get(mediaNodeSource(sceneNode));
+  return thumbCache.get(lookOf(sceneNode));
+}
+
+/** What a node shows, and how it is turned. */
+function lookOf(node: CanvasNode): string {
+  return `${mediaNodeSource(node)} ${mediaTransformToken(node)}`;
 }
 
 /** Forgets every small picture, for another project. */
@@ -38,7 +43,7 @@ export function thumbCacheReset(): void {
 
 /** Those that could not be made are tried again when they are next asked for. */
 export function retryMissingThumbs(): void {
-  for (const [source, thumb] of thumbCache) if (!thumb) thumbCache.delete(source);
+  for (const [look, thumb] of thumbCache) if (!thumb) thumbCache.delete(look);
 }
 
 /** Leaves the machine to the pictures on the canvas until they are there. */
@@ -51,29 +56,29 @@ export function pauseListThumbnailHydration(): void {
  * before and has not been begun is forgotten: those rows have been scrolled past.
  */
 export function hydrateNodeListThumbs(entries: readonly NodeEntry[], ready: () => void): void {
-  const missing = new Map(entries.map(({ sceneNode }) => [mediaNodeSource(sceneNode), sceneNode]));
-  waiting = [...missing].filter(([source]) => !thumbCache.has(source) && !underWay.has(source));
+  const missing = new Map(entries.map(({ sceneNode }) => [lookOf(sceneNode), sceneNode]));
+  waiting = [...missing].filter(([look]) => !thumbCache.has(look) && !underWay.has(look));
   makeMore(ready);
 }
 
 function makeMore(ready: () => void): void {
   const scope = projectScope();
   if (!scope) return;
-  for (const [source, node] of waiting.splice(0, AT_ONCE - underWay.size)) void make(scope, source, node, ready);
+  for (const [look, node] of waiting.splice(0, AT_ONCE - underWay.size)) void make(scope, look, node, ready);
 }
 
-async function make(scope: ProjectScope, source: string, node: CanvasNode, ready: () => void): Promise<void> {
+async function make(scope: ProjectScope, look: string, node: CanvasNode, ready: () => void): Promise<void> {
   // A copy of the project has the same names: opened meanwhile, it makes its pictures itself.
   const ownUnderWay = underWay;
-  ownUnderWay.add(source);
+  ownUnderWay.add(look);
   await canvasServed();
-  const thumb = await resolveMediaThumbDataURL(node, SIDE).catch((failure) => {
+  const thumb = await turnedMediaThumbDataURL(node, SIDE).catch((failure) => {
     console.warn('[list] a picture cannot be shown', failure);
     return '';
   });
-  ownUnderWay.delete(source);
+  ownUnderWay.delete(look);
   if (!scope.isOpen()) return;
-  thumbCache.set(source, thumb);
+  thumbCache.set(look, thumb);
   ready();
   makeMore(ready);
 }

@@ -27,7 +27,7 @@ import { openChat } from './chat-dialog';
 import { openReversePrompt } from './reverse-dialog';
 import type { ChatMessage } from './vision-question';
 
-const { engine } = openTestTools();
+const { engine, answers } = openTestTools();
 
 beforeEach(() => {
   saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
@@ -189,6 +189,29 @@ test('an answer reaches its card when the project has been left, and after a cra
   engine.kept.set('earlier', { note, reply: { status: 200, type: 'application/json', text, pictures: [] } });
   await comeBack();
   await expect.poll(() => promptTextFromTool(nodeById(record.id))).toBe('冷光客厅');
+});
+
+test('what was asked in a project does not go to a backup of it, as long as the project itself is there', async () => {
+  const record = nodeKind('tool')?.write(await card('reverse'));
+  if (!record) throw new Error('it has a record');
+  const text = JSON.stringify({ choices: [{ message: { content: '暖光客厅' } }] });
+  const answer = { tool: 'reverse', nodeId: record.id };
+  engine.kept.set('original', {
+    note: JSON.stringify({ projectId: '别墅', folder: '/projects/原件', answer }),
+    reply: { status: 200, type: 'application/json', text, pictures: [] },
+  });
+  const open = async (isOriginalThere: boolean) => {
+    answers['project:isThere'] = () => isOriginalThere;
+    clearScene();
+    openProject('别墅');
+    await putNode(record);
+    dispatchEvent(new Event('project-ready'));
+  };
+  await open(true);
+  await aMoment();
+  expect([promptTextFromTool(nodeById(record.id)), engine.kept.size]).toEqual(['', 1]);
+  await open(false);
+  await expect.poll(() => promptTextFromTool(nodeById(record.id))).toBe('暖光客厅');
 });
 
 const field = (label: string) => document.querySelector<HTMLTextAreaElement>(`.dialog-card [aria-label="${label}"]`);

@@ -1,6 +1,7 @@
 import './dialogs.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
@@ -48,7 +49,7 @@ export function openChat(source: CanvasNode | null): void {
     <div class="chat-turns" role="log">
       ${
         source
-          ? html`<p>已带上当前选中的「${source.vdLabel || '图片'}」。你可以直接问空间、材质、灯光、构图或改图建议。</p>`
+          ? html`<p>已带上当前选中的「${pictureName(source) || '图片'}」。你可以直接问空间、材质、灯光、构图或改图建议。</p>`
           : nothing
       }
       ${turns.map(shownTurn)}

@@ -3,7 +3,7 @@ import { select } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { addImage, type ImageFields, type PictureToPlace } from '../../canvas/kinds/image/add-image';
 import { besideNode } from '../../canvas/kinds/image/beside-node';
-import { cardWidth } from '../../canvas/kinds/image/image-node';
+import { cardWidth, pictureName } from '../../canvas/kinds/image/image-node';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import { mediaOutputDataURL, readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
@@ -47,7 +47,7 @@ async function enlarge(
   { card, source, factor }: { card: ToolNode; source: CanvasNode; factor: Factor },
 ): Promise<WorkOutcome> {
   const [capture, begun] = [beginCreationCapture(), selectionMoment()];
-  const label = `本地放大 ${factor}× · ${source.vdLabel || '图片'}`;
+  const label = `本地放大 ${factor}× · ${pictureName(source) || '图片'}`;
   const read = mediaOutputDataURL(source).catch(() => '');
   const { w, h } = await readMediaNodeSize(source);
   if (!canEnlarge(w, h, factor)) return refuse('放大后的像素尺寸过大，请改用 2×');

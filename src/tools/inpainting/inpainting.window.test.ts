@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { clickOn, pointOf, textsOn } from '../../canvas/cards/test-cards';
+import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { undo } from '../../canvas/stage/history/history';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
@@ -18,6 +19,7 @@ import { chart, makeBlue, pixelsOf } from '../masked-edit/test-pictures';
 import { openTestTools } from '../test-tools';
 import { sameColourAround } from './editor/wand';
 import { type InpaintNode, isInpaintNode } from './inpaint-card';
+import { runInlineInpaint } from './run-inpaint';
 
 await page.viewport(1200, 800);
 const { engine } = openTestTools();
@@ -82,6 +84,17 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
   expect([...graphStore().edges.values()].find(({ to }) => to === result?.vdId)?.from).toBe(made.vdId);
   await undo();
   expect([results().length, made.vdInlineOps.length]).toEqual([0, 1]);
+});
+
+test('a card that is deleted before its order is sent buys nothing', async () => {
+  const made = await card();
+  const corners = [0.1, 0.3].flatMap((x) => [0.6, 0.9].map((y) => ({ x, y })));
+  made.vdInlineOps = [{ type: 'rect', points: corners, on: 'picture' }];
+  const asked = engine.calls.length;
+  const run = runInlineInpaint(made, '换成绿植');
+  deleteNodes(new Set([made.vdId]));
+  expect(await run).toMatchObject({ ending: 'cancelled' });
+  expect(engine.calls.length).toBe(asked);
 });
 
 test('in the editor, the newest selection goes first, and everything else can be meant', async () => {

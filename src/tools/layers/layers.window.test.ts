@@ -5,6 +5,7 @@ import { undo } from '../../canvas/stage/history/history';
 import { loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
+import { selection } from '../../canvas/stage/selection';
 import { pictureURL, putNode, storePicture, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
 import { isErrorNode } from '../../orders/failed/error-node';
@@ -60,6 +61,7 @@ test('all layers of a picture come in rows of three, as one undo step; the servi
     '图层 1',
     ...Array.from({ length: 14 }, (_, n) => `家具 ${n + 2}`),
   ]);
+  expect(selection()).toEqual(layers());
   const [first, second, third, fourth] = layers();
   if (!first || !second || !third || !fourth) throw new Error('there are more');
   expect([second.x() - first.x() - first.width(), third.y(), fourth.x()]).toEqual([36, first.y(), first.x()]);

@@ -1,4 +1,6 @@
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
+import { setSelection } from '../../canvas/editing/selection/selection';
+import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
 import { cardWidth } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
@@ -18,6 +20,7 @@ import type { OrderedPictures, Placed } from '../../orders/order';
 import { orderPictures } from '../../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../../orders/pending/pending-visuals';
 import { Undelivered } from '../../orders/undelivered';
+import { cancelIfDeleted } from '../../orders/unwanted';
 import { loadConfigs } from '../../providers/engine-configs';
 import type { PaidWaiting } from '../../providers/requests/answers';
 import type { FoundLayers } from '../../providers/requests/layer-answer';
@@ -62,10 +65,14 @@ function askWhatToSeparate(): Promise<string> {
 
 async function separate(work: OngoingWork, node: CanvasNode, prompt: string): Promise<WorkOutcome> {
   const { scope, signal } = work;
-  const capture = beginCreationCapture();
+  const [capture, begun] = [beginCreationCapture(), selectionMoment()];
   const count = newCount();
+  const layers: CanvasNode[] = [];
   const take = ({ id, node }: Placed) => {
-    if (node) addToCapture(capture, node);
+    if (node) {
+      addToCapture(capture, node);
+      layers.push(node);
+    }
     count.made.push(id);
   };
   // Who is asked first: it is in the log, also when the application ends before the answer.
@@ -75,7 +82,7 @@ async function separate(work: OngoingWork, node: CanvasNode, prompt: string): Pr
   let by = { engineId, model: '' };
   try {
     const ask = async (delivery: string) => {
-      const found = await askForLayers({ node, prompt, signal, delivery });
+      const found = await askForLayers(work, { node, prompt, signal, delivery });
       by = found;
       return found;
     };
@@ -100,8 +107,11 @@ async function separate(work: OngoingWork, node: CanvasNode, prompt: string): Pr
   const { length } = count.made;
   const message = joined(`图层分解完成：${length} 个图层`, by.model);
   commitCreationCapture(capture, '图像分层');
-  if (scope.isOpen()) afterMutation(message);
-  else say(`「${scope.project.name}」${message}`);
+  if (scope.isOpen()) {
+    afterMutation(message);
+    // In a full canvas they can lie out of sight.
+    if (isUntouchedSince(begun)) setSelection(layers, true);
+  } else say(`「${scope.project.name}」${message}`);
   return outcomeOf(count, message);
 }
 
@@ -114,9 +124,10 @@ function placeFor({ scope }: OngoingWork, node: CanvasNode, recipe: object): { p
   return { place: startPendingVisual(node, 0, 1, true, { scope, verb: '分层中', ...card, placement, recipe }), card };
 }
 
-async function askForLayers({ node, ...asked }: { node: CanvasNode; prompt: string } & PaidWaiting) {
+async function askForLayers(work: OngoingWork, { node, ...asked }: { node: CanvasNode; prompt: string } & PaidWaiting) {
   const imageDataURL = await mediaOutputDataURL(node, 2048);
   if (!imageDataURL) throw new Error('没有读取到源图片');
+  cancelIfDeleted(work);
   return decomposeLayers({ ...asked, imageDataURL, resolution: '2K' });
 }
 

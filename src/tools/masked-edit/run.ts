@@ -19,6 +19,7 @@ import type { Placed } from '../../orders/order';
 import { orderPicture } from '../../orders/orders';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import { Undelivered } from '../../orders/undelivered';
+import { cancelIfDeleted } from '../../orders/unwanted';
 import { generate } from '../../providers/requests/generate';
 import { lasting } from '../../shell/lasting-work';
 import { type EditEngine, type EditRoute, editEngine } from './engines';
@@ -89,12 +90,12 @@ async function carryOut(
   engine: EditEngine,
   request: MaskedEditRequest,
 ): Promise<StoredEdit> {
-  const { prompt = '', maskDataURL, signal, size, aspect } = request;
+  const { prompt = '', maskDataURL, pendingFromNodeId, signal, size, aspect } = request;
   const { engineId, model, route } = engine;
   const picture = request.picture ?? shownPicture(source);
   if (!picture) throw new Error('这张图没有可用于重绘的图像数据');
   const area: MaskedArea = { picture, maskDataURL, feather: wholeFeather(request.feather) };
-  const origin = nodeById(request.pendingFromNodeId);
+  const origin = nodeById(pendingFromNodeId);
   const recipe: EditRecipe = { engineId, model, prompt, area };
   const card = cardFor(source);
   const place = origin && startPendingVisual(origin, 0, 1, true, { scope, verb: '局部重绘中', ...card, recipe });
@@ -112,6 +113,7 @@ async function carryOut(
   });
   try {
     const { asked, finish } = await prepareMaskedEdit(scope, area, engine, { size, aspect });
+    if (pendingFromNodeId) cancelIfDeleted({ scope, nodeId: pendingFromNodeId });
     signal?.throwIfAborted();
     const cost = { engineId, model };
     const placed = await orderPicture(scope, { describe, card, recipe, cost, finish }, async (delivery) => {

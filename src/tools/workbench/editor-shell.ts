@@ -1,5 +1,6 @@
 import './editor-shell.css';
 import { html, type TemplateResult } from 'lit-html';
+import { pictureName } from '../../canvas/kinds/image/image-node';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { closeButton, openDialog } from '../../shell/dialogs';
@@ -69,5 +70,5 @@ export function makeEditor({ title, source, tools, footer, commands, closed, ...
 
 function aboutPicture(source: CanvasNode): string {
   const { w, h } = mediaNodeSizeForOutput(source);
-  return `${source.vdLabel || '图片'}${w ? ` · ${w}×${h}` : ''}`;
+  return `${pictureName(source) || '图片'}${w ? ` · ${w}×${h}` : ''}`;
 }

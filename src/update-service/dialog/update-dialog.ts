@@ -44,11 +44,7 @@ export function initUpdateUi(): void {
   listen('update:changed', followUpdate);
   // Something can have been found before the page was there.
   request('update:state').then(
-    ({ state }) => {
-      offerUpdate(state);
-      // The last installation has changed nothing. The dialog says so, too, once the version has been found again.
-      if (state.phase === 'error' && !state.release) whenFree(() => toast(state.error, true, FAILURE_LIFE));
-    },
+    ({ state }) => offerUpdate(state),
     () => {},
   );
 }
@@ -83,6 +79,8 @@ function offerUpdate(state: UpdateSnapshot): void {
   const isNew = ['available', 'ready'].includes(phase) && release?.version !== updateDismissedVersion;
   const isEnd = isEndAwaited && ['ready', 'error'].includes(phase);
   if (release && (isNew || isEnd)) whenFree(() => openUpdateDialog(state));
+  // The last installation has changed nothing. The dialog says so, too, once the version has been found again.
+  if (phase === 'error' && !release) whenFree(() => toast(state.error, true, FAILURE_LIFE));
 }
 
 function openUpdateDialog(state: UpdateSnapshot): void {

@@ -2,10 +2,12 @@ import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { canvasNodes } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { selection } from '../../stage/selection';
-import { fastVisualNodeRect } from '../../stage/view/boxes';
+import { type Box, fastVisualNodeRect } from '../../stage/view/boxes';
+import { bringIntoView } from '../../stage/view/fitting';
 import { freeArea } from '../../stage/view/free-area';
 import { spatialSelectionOrder } from '../selection/reading-order';
 import { setSelection } from '../selection/selection';
+import { besideOthers } from './beside-others';
 import { dependencyLayout } from './dependency-layout';
 import { allLinks, pairsOf } from './links';
 import { moveNodes } from './moving';
@@ -31,7 +33,10 @@ export function autoLayoutGraph(wanted: readonly CanvasNode[] = selection()): vo
   moveNodes(scope, places, `已按依赖关系整理 ${scope.length} 个节点`);
 }
 
-/** Puts the selection in order: pictures in a grid, each with its own results, anything else by what it feeds. */
+/**
+ * Puts the selection in order: pictures in a grid, each with its own results, where they cover no others; anything else by
+ * what it feeds.
+ */
 export function arrangeSelected(): void {
   const selected = selection();
   if (selected.length < 2) {
@@ -39,8 +44,13 @@ export function arrangeSelected(): void {
   } else if (selected.every(isPictureNode)) {
     const pictures = inOrder(selected).map((node) => ({ id: node.vdId, from: node.vdSourceId, ...rounded(node) }));
     const { width, height } = freeArea();
-    const { places, count } = pictureGrid(pictures, width / height);
-    moveNodes(selected, places, `已网格排版（${count} 组）`);
+    const viewShape = width / height;
+    const { places, count } = pictureGrid(pictures, viewShape);
+    const arranged = pictures.map((picture) => ({ ...picture, ...places.get(picture.id) }));
+    const aside = besideOthers(arranged, othersThan(selected), viewShape);
+    const free = new Map(arranged.map(({ id, x, y }) => [id, { x: x + aside.x, y: y + aside.y }]));
+    moveNodes(selected, free, `已网格排版（${count} 组）`);
+    bringIntoView(selected);
   } else {
     autoLayoutGraph(selected);
   }
@@ -86,6 +96,12 @@ function inOrder(selected: readonly CanvasNode[]): CanvasNode[] {
   const ids = new Set(selected.map(({ vdId }) => vdId));
   const isResult = ({ vdSourceId = '' }: CanvasNode) => ids.has(vdSourceId);
   return [...selected.filter((node) => !isResult(node)), ...spatialSelectionOrder(selected.filter(isResult))];
+}
+
+function othersThan(nodes: readonly CanvasNode[]): Box[] {
+  const left = new Set(canvasNodes());
+  for (const node of nodes) left.delete(node);
+  return [...left].filter((node) => node.getStage()).map(fastVisualNodeRect);
 }
 
 function isArrangeable(node: CanvasNode): boolean {

@@ -4,7 +4,7 @@ import { imageKind } from '../../kinds/image/image-kind';
 import { refreshCanvas } from '../../stage/after-mutation';
 import { undo } from '../../stage/history/history';
 import { canvasNodes, nodes } from '../../stage/node-list';
-import { fastVisualNodeRect, unionOf } from '../../stage/view/boxes';
+import { fastVisualNodeRect, rectIntersects, unionOf } from '../../stage/view/boxes';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes } from '../../test-nodes';
 import { setSelection } from '../selection/selection';
@@ -66,6 +66,36 @@ test('many pictures are arranged in rows, the results of each as they stood besi
   expect(others.b).toEqual([672 + 652 + 612 + 80, 0]);
   await undo();
   expect(places().h).toEqual([4900, 0]);
+});
+
+test('upright and wide pictures of one width are arranged in columns without holes, and once more in the same places', async () => {
+  for (let place = 0; place < 20; place += 1) await put(`${place}`, 700 * place, 0, '', place % 3 ? 1 : 2);
+  arrangeCanvas();
+  const arranged = places();
+  const cards = canvasNodes().map(fastVisualNodeRect);
+  for (const left of new Set(cards.map(({ x }) => x))) {
+    const column = cards.filter(({ x }) => x === left);
+    const heights = column.reduce((sum, { height }) => sum + height, 40 * (column.length - 1));
+    expect(unionOf(column)?.height).toBeCloseTo(heights);
+  }
+  setSelection([]);
+  arrangeCanvas();
+  expect(places()).toEqual(arranged);
+});
+
+test('selected pictures that would cover others when they are arranged come to stand beside them', async () => {
+  for (const [place, id] of ['a1', 'b1', 'a2', 'b2', 'a3', 'b3'].entries()) await put(id, 652 * place, 0);
+  const before = places();
+  setSelection(canvasNodes().filter(({ vdId }) => vdId.startsWith('a')));
+  arrangeCanvas();
+  const [own, others] = ['a', 'b'].map((room) =>
+    canvasNodes()
+      .filter(({ vdId }) => vdId.startsWith(room))
+      .map(fastVisualNodeRect),
+  );
+  expect(own?.some((box) => others?.some((other) => rectIntersects(box, other)))).toBe(false);
+  const { b1, b2, b3 } = places();
+  expect(before).toMatchObject({ b1, b2, b3 });
 });
 
 test('F puts what was made from a picture on its right, around others that lie in the way', async () => {

@@ -1,5 +1,7 @@
 import { afterMutation } from '../../stage/after-mutation';
 import type { CanvasNode } from '../../stage/node-kinds';
+import { withoutDrawing } from '../../stage/scene/without-drawing';
+import { layers } from '../../stage/stage';
 import { fastVisualNodeRect } from '../../stage/view/boxes';
 import type { Point } from '../../stage/view/view';
 import { captureNodeGeometry, pushGeometryCommand } from '../history/geometry';
@@ -7,13 +9,16 @@ import { captureNodeGeometry, pushGeometryCommand } from '../history/geometry';
 /** Puts nodes where an arrangement wants their upper left corners, as one undo step. */
 export function moveNodes(nodes: readonly CanvasNode[], places: ReadonlyMap<string, Point>, message: string): void {
   const before = nodes.map(captureNodeGeometry);
-  for (const node of nodes) {
-    const place = places.get(node.vdId);
-    if (!place) continue;
-    // A turned picture does not begin where its own origin is.
-    const { x, y } = fastVisualNodeRect(node);
-    node.position({ x: node.x() + place.x - x, y: node.y() + place.y - y });
-  }
+  withoutDrawing(() => {
+    for (const node of nodes) {
+      const place = places.get(node.vdId);
+      if (!place) continue;
+      // A turned picture does not begin where its own origin is.
+      const { x, y } = fastVisualNodeRect(node);
+      node.position({ x: node.x() + place.x - x, y: node.y() + place.y - y });
+    }
+  });
+  layers().main.batchDraw();
   pushGeometryCommand(before, nodes.map(captureNodeGeometry));
   afterMutation(message);
 }

@@ -1,5 +1,6 @@
 import type { Box } from '../../stage/view/boxes';
 import type { Point } from '../../stage/view/view';
+import { inColumns } from './columns';
 import { inRows } from './rows';
 
 interface GridPicture extends Box {
@@ -20,8 +21,9 @@ const GAP = 40;
 const BETWEEN = 80;
 
 /**
- * Lays pictures out in rows, each source followed by its own results in two columns; all of them together have about the
- * shape of the view, given as its width for its height. Answers the new upper left corners, and how many sources there are.
+ * Lays pictures out in rows, each source followed by its own results in two columns, and pictures of one width without any
+ * results in columns; all of them together have about the shape of the view, given as its width for its height. Answers the
+ * new upper left corners, and how many sources there are.
  */
 export function pictureGrid(
   pictures: readonly GridPicture[],
@@ -39,15 +41,30 @@ export function pictureGrid(
     ...sources.map((source) => clusterOf(source, resultsOf(source.id))),
     ...pictures.filter(({ id }) => !placed.has(id)).map((picture) => clusterOf(picture, [])),
   ];
-  const area = clusters.reduce((sum, { width, height }) => sum + (width + BETWEEN) * (height + BETWEEN), 0);
   const top = Math.min(...pictures.map(({ y }) => y));
   const left = Math.min(...pictures.map(({ x }) => x));
   const places = new Map<string, Point>();
-  const rows = { gap: { across: BETWEEN, down: BETWEEN }, least: Math.sqrt(area * viewShape) };
-  for (const { block, x, y } of inRows(clusters, rows)) {
+  for (const { block, x, y } of isOfOneWidth(clusters) ? columnsOf(clusters, viewShape) : rowsOf(clusters, viewShape)) {
     for (const [id, at] of block.places) places.set(id, { x: left + x + at.x, y: top + y + at.y });
   }
   return { places, count: clusters.length };
+}
+
+function isOfOneWidth(clusters: readonly Cluster[]): boolean {
+  const widths = clusters.map(({ width }) => width);
+  return clusters.every(({ places }) => places.size === 1) && Math.max(...widths) - Math.min(...widths) <= 1;
+}
+
+function columnsOf(clusters: readonly Cluster[], viewShape: number) {
+  const [width, count] = [clusters[0]?.width ?? 0, clusters.length];
+  const averageHeight = clusters.reduce((sum, { height }) => sum + height, 0) / count;
+  const nextPlace = inColumns({ count, width, averageHeight }, { gap: GAP, viewShape });
+  return clusters.map((block) => ({ block, ...nextPlace(block) }));
+}
+
+function rowsOf(clusters: readonly Cluster[], viewShape: number) {
+  const area = clusters.reduce((sum, { width, height }) => sum + (width + BETWEEN) * (height + BETWEEN), 0);
+  return inRows(clusters, { gap: { across: BETWEEN, down: BETWEEN }, least: Math.sqrt(area * viewShape) });
 }
 
 function clusterOf(source: GridPicture, results: readonly GridPicture[]): Cluster {

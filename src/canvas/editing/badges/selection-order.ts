@@ -23,8 +23,7 @@ function orderBadge(number: number): Badge {
     side: 'left',
     width: 20,
     height: 20,
-    inset: 4,
-    growsWithCard: true,
+    inset: 6,
     draw(pen) {
       Object.assign(pen, { shadowColor: colorWithAlpha(SELECT_BLUE, 0.75), shadowBlur: 8 });
       paintPieces(pen, [{ ...disc, fill: SELECT_BLUE }], 1);

@@ -1,5 +1,6 @@
 import { logBoot } from '../../../shell/boot-log';
 import { writeAnew } from '../../cards/stored-record';
+import { forgetAbsentEnds } from '../../graph/absent-ends';
 import { disconnect, graphStore, reconnect } from '../../graph/open-graph';
 import { historyMoment, pushUndoCommand } from '../../stage/history/history';
 import type { CanvasNode } from '../../stage/node-kinds';
@@ -83,6 +84,8 @@ export function commitCreationCapture(
   for (const { id, sceneNode } of nodes) if (ids.has(id)) writeAnew(sceneNode);
 
   const ends = new Set([...edgeIds].map((id) => graphStore().edges.get(id)?.to ?? ''));
+  const givenWay = replaced.map(({ item }) => item);
+  let takeBack = forgetAbsentEnds(givenWay);
   const { takeOff, putBack, dispose } = presenceOf(ids, { edgeIds, references });
   const undo = () => {
     leave?.();
@@ -93,11 +96,13 @@ export function commitCreationCapture(
       if (end && present.nodes.has(id)) end.vdSourceId = present.nodes.get(id) ?? '';
     }
     reconnect(replaced);
+    takeBack();
     select();
   };
   const redo = () => {
     disconnect(({ id }) => replaced.some(({ item }) => item.id === id));
     putBack();
+    takeBack = forgetAbsentEnds(givenWay);
     comeBack?.();
   };
   pushUndoCommand({ undo, redo, dispose, undone }, moment, begun);

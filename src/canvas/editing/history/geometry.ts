@@ -18,15 +18,10 @@ export interface GeometryRecord {
 /** The gesture in progress, with the moving nodes as they were when it began. */
 let gesture: { before: GeometryRecord[]; showing: AbortSignal | undefined } | null = null;
 
-export function captureNodeGeometry(node: CanvasNode): GeometryRecord {
-  return {
-    id: node.vdId,
-    x: node.x(),
-    y: node.y(),
-    scaleX: node.scaleX(),
-    scaleY: node.scaleY(),
-    rotation: node.rotation(),
-  };
+export function captureNodeGeometry({ vdId: id, attrs }: CanvasNode): GeometryRecord {
+  // Not through the getters: of thousands of nodes, that takes too long.
+  const { x = 0, y = 0, scaleX = 1, scaleY = 1, rotation = 0 }: Partial<GeometryRecord> = attrs;
+  return { id, x, y, scaleX, scaleY, rotation };
 }
 
 /** Puts each node that is on the canvas where its record says. */

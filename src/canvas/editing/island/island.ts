@@ -26,8 +26,8 @@ const MARGIN = 8;
 let island: HTMLElement | undefined;
 /** The island's size; none while nothing is to be done. */
 let size: { width: number; height: number } | null = null;
-/** The frame in which it will be measured. */
-let measuring = 0;
+/** The frame in which it will be drawn. */
+let frame = 0;
 /** Where it can be pressed: nothing floats over this part of the canvas. */
 let room: Box = { x: 0, y: 0, width: 0, height: 0 };
 
@@ -39,15 +39,24 @@ export function showIsland(): void {
   walkWithArrows(island);
   island.addEventListener('pointerover', moveDisc);
   island.addEventListener('pointerleave', moveDisc);
-  followSelection(syncIsland);
-  followMutations('overlays', syncIsland);
+  followSelection(drawSoon);
+  followMutations('overlays', drawSoon);
   followView('preview', placeIsland);
   followView('frame', placeIsland);
   followView('settled', measureRoom);
   transformer().on('transformstart transformend', placeIsland);
 }
 
-function syncIsland(): void {
+/** A double click selects twice, and others change the page after a selection, too: all that is drawn and laid out once. */
+function drawSoon(): void {
+  cancelAnimationFrame(frame);
+  frame = requestAnimationFrame(() => {
+    draw();
+    measure();
+  });
+}
+
+function draw(): void {
   if (!island) return;
   const selected = selection();
   const isForPictures = projectScope() !== null && selected.length > 0 && selected.every(isComparableNode);
@@ -61,9 +70,6 @@ function syncIsland(): void {
     island,
   );
   island.classList.toggle('hidden', shown.length + more.length === 0);
-  cancelAnimationFrame(measuring);
-  // Others follow the selection, too: the page is laid out once for all of them.
-  measuring = requestAnimationFrame(measure);
 }
 
 function measure(): void {

@@ -32,13 +32,16 @@ test('the island offers what can be done with the selected pictures, and nothing
   const [one, other] = [await picture('one'), await picture('other', 700)];
   expect(island()).toBeNull();
   select(one);
+  await nextFrame();
   expect(acts()).toContain('定稿');
   setSelection([one, other]);
+  await nextFrame();
   expect(acts()).toEqual(['更多']);
   await page.getByRole('button', { name: '更多' }).click();
   await page.getByRole('menuitem', { name: '交换参考顺序' }).click();
   expect(selection().map(({ vdId }) => vdId)).toEqual(['other', 'one']);
   select();
+  await nextFrame();
   expect(island()).toBeNull();
 });
 
@@ -51,6 +54,7 @@ test('a picture is made final and back, and undo knows it', async () => {
   expect(node.vdStar).toBe(false);
   await undo();
   expect(node.vdStar).toBe(true);
+  await nextFrame();
   expect(island()?.querySelector('[aria-pressed=true]')).not.toBeNull();
   expect(toasts()).toEqual(['已设为定稿', '已取消定稿', '已撤销']);
 });

@@ -6,7 +6,7 @@ import { walkWithArrows } from '../../../shell/keys/walk-with-arrows';
 import { connectCanvasImages } from '../../graph/edge-changes';
 import { afterMutation } from '../../stage/after-mutation';
 import { turnedMediaThumbDataURL } from '../../stage/media/previews';
-import type { CanvasNode } from '../../stage/node-kinds';
+import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { type NodeEntry, nodeById, nodes } from '../../stage/node-list';
 import { projectScope } from '../../stage/project-scope';
 import { say } from '../../stage/say';
@@ -51,7 +51,7 @@ export function chooseCanvasImageForPort(target: CanvasNode, port: string): void
           (picture) => html`
             <button type="button" data-id=${picture.id} @click=${() => choose(picture)}>
               <img alt="" />
-              <span>${picture.sceneNode.vdLabel || '画布图片'}</span>
+              <span>${nameOf(picture.sceneNode)}</span>
             </button>
           `,
         )}
@@ -59,6 +59,11 @@ export function chooseCanvasImageForPort(target: CanvasNode, port: string): void
     `,
   });
   const tiles = showThumbs(dialog.element.querySelector<HTMLElement>('.picture-tiles'));
+}
+
+/** As the list of pictures calls it. */
+function nameOf(node: CanvasNode): string {
+  return nodeKind(node.vdType)?.pictures?.listed?.(node)?.title || node.vdLabel || '画布图片';
 }
 
 /** Each tile gets its thumbnail when it comes into view: there can be thousands. */

@@ -1,6 +1,7 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { buildCard, type Card } from '../../cards/card';
-import { cardFooter, cardHead, type Piece } from '../../cards/pieces';
+import { type Piece, SOFT_BLUE } from '../../cards/pieces';
+import { SELECT_BLUE } from '../../stage/constants';
 import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { AS_PANEL, hideNode } from '../../stage/scene/hiding';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';
@@ -36,15 +37,22 @@ export function takePanelSize(node: CanvasNode): void {
   });
 }
 
-/** What the panel says, in few words. */
+/** What the panel is and what it is set to, in the middle of the card: its controls do nothing in a drawing. */
 function panelInWords(node: Card): Piece[] {
   const shown = nodeKind(node.vdType)?.panel?.render(node);
   if (!shown) return [];
-  const { title, detail = '', icon, status = '' } = shown;
-  const [width, height] = [node.width() - 2 * MARGIN, node.height()];
+  const { title, icon } = shown;
+  const [middle, top] = [node.width() / 2, node.height() / 2 - 56];
+  const line = { x: MARGIN, width: node.width() - 2 * MARGIN, align: 'center' } as const;
+  const sign: Piece[] = icon
+    ? [
+        { x: middle - 24, y: top, width: 48, height: 48, radius: 24, fill: SOFT_BLUE },
+        { x: middle - 12, y: top + 12, width: 24, height: 24, icon, tone: SELECT_BLUE },
+      ]
+    : [];
   return [
-    ...cardHead({ title, detail, icon, width: width - 34 }),
-    { x: MARGIN, y: 62, width, height: height - 100, text: describeNode(node), lineHeight: 1.6, tone: 'sub' },
-    cardFooter(status, width, height),
+    ...sign,
+    { ...line, y: top + 62, height: 20, text: title, size: 15, isBold: true },
+    { ...line, y: top + 86, height: 40, text: describeNode(node), size: 12, lineHeight: 1.6, tone: 'sub' },
   ];
 }

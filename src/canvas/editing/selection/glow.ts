@@ -45,6 +45,12 @@ export function updateSelectionGlowPositions(): void {
   frame = requestAnimationFrame(drawGlow);
 }
 
+/** The same a frame later: where thousands have been selected, their outlines take one for themselves. */
+export function updateGlowAfterwards(): void {
+  cancelAnimationFrame(frame);
+  frame = requestAnimationFrame(updateSelectionGlowPositions);
+}
+
 /** Lets these nodes glow along with the selected ones, and no others. */
 export function glowAsOffered(nodes: readonly CanvasNode[] = []): void {
   offered = nodes;

@@ -5,13 +5,17 @@ import { redrawAround } from '../../stage/scene/redrawing-nodes';
 import { withoutDrawing } from '../../stage/scene/without-drawing';
 import { selection } from '../../stage/selection';
 import { cardShape } from './card-on-stage';
-import { updateSelectionGlowPositions } from './glow';
+import { updateGlowAfterwards, updateSelectionGlowPositions } from './glow';
+
+/** Among more nodes than these, nobody sees that the glow comes a frame later than the outlines. */
+const MANY = 200;
 
 /** Draws the outlines of these nodes as the selection asks, and the glow behind it; without an argument, of every node. */
 export function updateSelStyles(changed?: ReadonlySet<CanvasNode>): void {
   if (!changed) restyle(canvasNodes());
   else if (changed.size) redrawAround(changed, () => restyle(changed));
-  updateSelectionGlowPositions();
+  if (changed && changed.size > MANY) updateGlowAfterwards();
+  else updateSelectionGlowPositions();
 }
 
 /** Runs one drawing of a node that shows nothing of its being selected. */

@@ -6,12 +6,22 @@ const ROW_TOLERANCE = 24;
 /** The same as a part of the lower box's height. */
 const ROW_SHARE = 0.45;
 
-/** The nodes in reading order: row by row, each from the left. */
+/** The nodes in reading order: row by row, each from the left; in columns, where no rows are, by their upper edges. */
 export function spatialSelectionOrder(nodes: readonly CanvasNode[]): CanvasNode[] {
-  return nodes
-    .map((node) => ({ node, box: fastVisualNodeRect(node) }))
-    .sort((one, other) => inReadingOrder(one.box, other.box))
-    .map(({ node }) => node);
+  const placed = nodes.map((node) => ({ node, box: fastVisualNodeRect(node) }));
+  const compare = standInColumns(placed.map(({ box }) => box)) ? fromTheTop : inReadingOrder;
+  return placed.sort((one, other) => compare(one.box, other.box)).map(({ node }) => node);
+}
+
+/** Whether they have one width and stand below one another, as many pictures do that came together. */
+function standInColumns(boxes: readonly Box[]): boolean {
+  const edges = new Set(boxes.map(({ x, width }) => `${Math.round(x)} ${Math.round(width)}`));
+  const widths = new Set(boxes.map(({ width }) => Math.round(width)));
+  return widths.size === 1 && 2 * edges.size <= boxes.length;
+}
+
+function fromTheTop(one: Box, other: Box): number {
+  return one.y - other.y || one.x - other.x;
 }
 
 function inReadingOrder(one: Box, other: Box): number {

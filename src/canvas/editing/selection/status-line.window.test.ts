@@ -51,6 +51,10 @@ test('the status bar says what is selected, and its tip all that is known of it'
   hall.vdLabel = '门厅';
   afterMutation();
   expect(field.textContent).toBe('门厅 · 4096×3072');
+  // As it is seen, and as it leaves the canvas.
+  hall.rotation(90);
+  afterMutation();
+  expect(field.textContent).toBe('门厅 · 3072×4096');
 });
 
 test.each([

@@ -1,7 +1,8 @@
 import type { EdgeRecord } from '../../../contract/canvas-state';
 import type { CanvasNode } from '../../stage/node-kinds';
-import { nodeById } from '../../stage/node-list';
+import { canvasNodes, nodeById, nodes } from '../../stage/node-list';
 import { seenRect } from '../../stage/scene/hand';
+import { AS_PANEL, isHiddenFor, isSeen } from '../../stage/scene/hiding';
 import { type Box, contains, grownBox, isWithin } from '../../stage/view/boxes';
 import { type Point, zoom } from '../../stage/view/view';
 import { graphStore } from '../open-graph';
@@ -43,7 +44,9 @@ export interface EdgeHit extends Point {
 const REACH = 10;
 const LEAST_ZOOM = 0.2;
 
-/** Lines to more nodes than these give way to none of them: nobody follows one among so many. */
+/** On a canvas with more nodes, lines give way only to others to which their own node leads: nobody follows all of them. */
+const MOST_NODES = 150;
+/** And to none of more than these. */
 const MOST_TARGETS = 60;
 
 /** How far an edge may stick out of a box that is to enclose it, in world units. */
@@ -79,6 +82,7 @@ export function linesBetween(
     boxes.set(node, box);
     return box;
   };
+  const all = givesWayToAll() ? canvasNodes().filter(isOnCanvas).map(boxOf) : undefined;
   const targets = new Map<string, readonly Box[]>();
   const targetBoxes = (fromId: string) => {
     const ids = targets.has(fromId) ? [] : targetsOf(fromId);
@@ -90,9 +94,18 @@ export function linesBetween(
   return (fromId, toId) => {
     const [from, to] = [nodeById(fromId), nodeById(toId)];
     if (!from || !to) return undefined;
-    const route = routeBetween(boxOf(from), boxOf(to), targetBoxes(fromId));
+    const route = routeBetween(boxOf(from), boxOf(to), all ?? targetBoxes(fromId));
     return { from, to, route, box: hullOfRoute(route) };
   };
+}
+
+/** Whether each line gives way to all nodes behind which it would lead. */
+export function givesWayToAll(): boolean {
+  return nodes.length <= MOST_NODES;
+}
+
+function isOnCanvas(node: CanvasNode): boolean {
+  return isSeen(node) || isHiddenFor(node, AS_PANEL);
 }
 
 /** The edges that begin or end at these nodes. */

@@ -1,10 +1,11 @@
 import type { CanvasNode } from '../../stage/node-kinds';
+import { seenRect } from '../../stage/scene/hand';
 import { redrawParts } from '../../stage/scene/redrawing';
-import { type Box, grownBox } from '../../stage/view/boxes';
+import { type Box, grownBox, rectIntersects, unionOf } from '../../stage/view/boxes';
 import { zoom } from '../../stage/view/view';
 import { graphStore } from '../open-graph';
 import { boxesAlong } from './curves';
-import { edgesOfNodes, edgesOnCanvas } from './edges-on-canvas';
+import { edgesOfNodes, edgesOnCanvas, givesWayToAll, type LineOnCanvas } from './edges-on-canvas';
 import { growthOf } from './line-drawing';
 import { linksOnCanvas } from './links-on-canvas';
 
@@ -26,9 +27,19 @@ export function redrawEdges(ids: readonly string[]): void {
 /** Where the lines from and to these nodes are drawn, and those that give way to them. */
 export function boxesOfLines(nodes: ReadonlySet<CanvasNode>): Box[] {
   const all = linksOnCanvas();
+  if (givesWayToAll()) return linesPast(nodes, [...edgesOnCanvas(), ...all]);
   const sources = new Set(nodes);
   for (const { from, to } of [...edgesOfNodes(nodes), ...all]) if (nodes.has(to)) sources.add(from);
   const links = all.filter(({ from, to }) => sources.has(from) || nodes.has(to));
   const edges = edgesOfNodes(sources).filter(({ from, to }) => sources.has(from) || nodes.has(to));
   return [...edges, ...links].map(({ box }) => grownBox(box, aroundEdge()));
+}
+
+function linesPast(nodes: ReadonlySet<CanvasNode>, lines: readonly LineOnCanvas[]): Box[] {
+  const boxes = [...nodes].map((node) => grownBox(seenRect(node), aroundEdge()));
+  // One that runs around a node would lead straight behind it.
+  const areaOf = ({ from, to, box }: LineOnCanvas) => unionOf([box, seenRect(from), seenRect(to)]) ?? box;
+  return lines.flatMap((line) =>
+    boxes.some((box) => rectIntersects(box, areaOf(line))) ? grownBox(line.box, aroundEdge()) : [],
+  );
 }

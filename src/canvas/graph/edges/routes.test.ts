@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { contains } from '../../stage/view/boxes';
 import { cubicPoint } from './curves';
 import { pointAlong, routeBetween } from './routes';
 
@@ -19,6 +20,18 @@ test('a line to the second column runs between the rows, and behind no other res
       }
     }
   }
+});
+
+test('a line from a photograph runs around those that stand beside it, and around a panel, into its target', () => {
+  const [photo, beside, panel, result] = [card(0, 0), card(640, 0), { ...card(1400, -60), height: 490 }, card(2100, 0)];
+  const others = [beside, panel, card(0, 440), card(640, 440), card(0, -440), card(640, -440)];
+  const route = routeBetween(photo, result, [photo, result, ...others]);
+  const points = Array.from({ length: 401 }, (_, step) => pointAlong(route, step / 400));
+  expect(points.filter((point) => others.some((other) => contains(other, point)))).toEqual([]);
+  expect([points[0], points.at(-1)]).toEqual([
+    { x: 600, y: 200 },
+    { x: 2100, y: 200 },
+  ]);
 });
 
 test('what flows along a line goes on from one curve to the next', () => {

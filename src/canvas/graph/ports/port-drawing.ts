@@ -34,13 +34,11 @@ export function startPorts(): void {
     refreshGraphPorts();
   });
   layers().port.add(new Konva.Shape({ name: 'graph-ports', listening: false, sceneFunc: drawPorts }));
-  for (const follow of [followConnections, followSelection]) follow(refreshGraphPorts);
+  followConnections(refreshGraphPorts);
+  followSelection(() => layers().port.batchDraw());
   followView('frame', refreshGraphPorts);
-  // Thousands can come into view together: those who follow are told once, by the frame.
-  followVisibility(() => {
-    layers().port.batchDraw();
-    rafSync();
-  });
+  // Thousands can come into view together: all is done once, by the frame.
+  followVisibility(rafSync);
 }
 
 function refreshGraphPorts(): void {

@@ -10,7 +10,8 @@ import { type Point, zoom } from '../../stage/view/view';
 import { graphNodeEligible, graphNodeHasInput, graphNodeHasOutput } from '../node-ports';
 import { graphStore } from '../open-graph';
 
-export type PortSide = 'in' | 'out';
+const SIDES = ['in', 'out'] as const;
+export type PortSide = (typeof SIDES)[number];
 
 /** A port that the user sees on a card. */
 export interface GraphPort extends Point {
@@ -25,11 +26,14 @@ interface SeenCard {
   box: Box;
 }
 
+/** How much of a card's height a port takes at most: from far away, they would be all that is seen of the pictures. */
+const MOST_OF_CARD = 0.18;
+
 /**
- * How much of a card's height a port takes at most, and how much of its width is taken for one: from far away, they would
- * hide the pictures, and a long screenshot could not be taken hold of between them.
+ * Small ports are taken hold of from further away, for their size. More of a card's width would not do: a long screenshot
+ * could not be taken hold of between them.
  */
-const MOST_OF_CARD = 0.3;
+const EASE = 1.6;
 
 /** Into so many fields each way a part is divided to find what covers a port. */
 const FIELDS = 32;
@@ -45,7 +49,7 @@ export function graphPortNearWorldPoint(x: number, y: number, wanted?: PortSide)
   const [across, down] = [REACH.x / zoom(), REACH.y / zoom()];
   const distance = (port: GraphPort) => Math.hypot(port.x - x, port.y - y);
   const isMeant = ({ size, side, ...port }: GraphPort) => {
-    const reach = wanted ? 1 : size;
+    const reach = wanted ? 1 : Math.min(1, EASE * size);
     const isNear = Math.abs(port.x - x) <= across * reach && Math.abs(port.y - y) <= down * reach;
     return isNear && (!wanted || side === wanted);
   };
@@ -135,7 +139,7 @@ export function isPanel(node: CanvasNode): boolean {
 }
 
 export function sidesOf(node: CanvasNode): PortSide[] {
-  return [...(graphNodeHasInput(node) ? ['in' as const] : []), ...(graphNodeHasOutput(node) ? ['out' as const] : [])];
+  return SIDES.filter((side) => (side === 'in' ? graphNodeHasInput : graphNodeHasOutput)(node));
 }
 
 function pointOn({ x, y, width, height }: Box, side: PortSide): Point {

@@ -1,12 +1,12 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { buildCard, cardRecord } from '../../cards/card';
-import { coverPicture } from '../../cards/cover-picture';
 import { cardFooter, type Piece, SMALL_TEXT } from '../../cards/pieces';
 import { amount, filled, text } from '../../cards/record-fields';
 import { keepStored } from '../../cards/stored-record';
 import { COLLAPSED_H, COLLAPSED_W, SELECT_BLUE } from '../../stage/constants';
 import { nodeKind } from '../../stage/node-kinds';
-import { edgesOf, type GroupNode, homeOf, templateOf } from './group-node';
+import { putPicture } from '../../stage/textures/card-pictures';
+import { coverTransform, edgesOf, type GroupNode, homeOf, templateOf } from './group-node';
 
 /** Where the picture of one of the members is. */
 export const PREVIEW = { x: 16, y: 58, width: 288, height: 280 };
@@ -29,7 +29,8 @@ export function rebuildCollapsedNode(record: NodeRecord): GroupNode {
     },
     face,
   });
-  if (card.vdCollapsedThumb) coverPicture(card, { ...PREVIEW, cornerRadius: 8 });
+  const shows = () => ({ src: card.vdCollapsedThumb, turned: coverTransform(card) });
+  if (card.vdCollapsedThumb) putPicture(card, { ...PREVIEW, fit: 'cover', cornerRadius: 8, shows });
   keepStored(card, record, describeGroup(card));
   return card;
 }

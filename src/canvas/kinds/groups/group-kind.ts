@@ -1,11 +1,10 @@
-import { pictureOn, showPictureOn } from '../../cards/cover-picture';
 import { KIND_TRAITS } from '../../cards/kind-traits';
 import { storedUnlessChanged } from '../../cards/stored-record';
 import { forOtherProjects } from '../../editing/copies/templates';
 import type { NodeKind } from '../../stage/node-kinds';
 import { expandCollapsedCard } from './expand';
 import { describeGroup, PREVIEW, rebuildCollapsedNode } from './group-card';
-import { type GroupNode, mergedPictures, templateOf, withOwnMembers } from './group-node';
+import { coverTransform, edgesBehind, type GroupNode, mergedPictures, templateOf, withOwnMembers } from './group-node';
 
 /** One card in the place of a group of nodes. */
 export const groupKind: NodeKind<GroupNode> = {
@@ -20,17 +19,30 @@ export const groupKind: NodeKind<GroupNode> = {
   pictures: {
     picture: (card, resultIndex) =>
       resultIndex === undefined ? card.vdCollapsedThumb : (mergedPictures(card)[resultIndex]?.source ?? ''),
-    turned: (card, resultIndex = -1) => mergedPictures(card)[resultIndex]?.turned,
-    viewed: (card) => mergedPictures(card).map(({ label }, resultIndex) => ({ label, detail: '已合并', resultIndex })),
+    turned: (card, resultIndex) =>
+      resultIndex === undefined ? coverTransform(card) : mergedPictures(card)[resultIndex]?.turned,
+    viewed: (card) =>
+      mergedPictures(card).map(({ label, room, isFinal }, resultIndex) => ({
+        label,
+        detail: '已合并',
+        resultIndex,
+        room: card.vdRoom || room,
+        isFinal,
+      })),
     listed(card) {
       const merged = mergedPictures(card);
       if (merged.length === 0) return undefined;
-      const words = merged.flatMap((picture) => [picture.label, ...picture.words.map(String)]);
-      return { title: '合并节点', detail: `已合并 ${merged.length} 张图片`, words, fileName: words[0] ?? '' };
+      const words = merged.flatMap((picture) => [picture.label, picture.room, ...picture.words]);
+      return {
+        title: '合并节点',
+        detail: `已合并 ${merged.length} 张图片`,
+        words,
+        fileName: words[0] ?? '',
+        hasFavorite: merged.some(({ isFavorite }) => isFavorite),
+      };
     },
-    element: pictureOn,
-    showElement: showPictureOn,
   },
+  graph: { ...KIND_TRAITS.collapsed.graph, seenFor: edgesBehind },
   words: {
     describe: ({ vdCollapsedCount: count }) => ({
       short: `合并节点 · ${count} 个节点 · 双击或按 Q 展开`,

@@ -1,10 +1,12 @@
 import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
 import { asRecord, isRecord } from '../../../contract/plain';
 import type { Card } from '../../cards/card';
-import { number } from '../../cards/record-fields';
+import { number, text } from '../../cards/record-fields';
 import type { WorkflowTemplate } from '../../editing/copies/templates';
 import { collapsedBoundaryEdges, collapsedProxyEdges, collapsedRestoreEdges } from '../../graph/core';
 import { graphStore } from '../../graph/open-graph';
+import { taken, withTaken } from '../../stage/history/places';
+import type { MediaTransform } from '../../stage/media/pictures';
 import { type CanvasNode, nodeKind, type RecordedPicture } from '../../stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex } from '../../stage/node-list';
 import type { Point } from '../../stage/view/view';
@@ -66,6 +68,33 @@ export function mergedPictures({ vdCollapsedTemplate: template }: GroupNode): re
   return found;
 }
 
+/** The picture of a node that is merged into a card, as it would come back; undefined for any other node. */
+export function mergedPicture(id: string): RecordedPicture | undefined {
+  const card = groupOf(id);
+  const record = card?.vdCollapsedTemplate.nodes.find((each) => each.id === id);
+  const picture = record && nodeKind(record.type)?.pictures?.recorded?.(record);
+  return picture && { ...picture, room: card?.vdRoom || picture.room };
+}
+
+/** The members with pictures of which nothing else in the group was made, by their ids. */
+export function lastPictures({ vdCollapsedTemplate: { nodes: members, edges } }: GroupNode): string[] {
+  const used = new Set(edges.map(({ from }) => from));
+  const hasPicture = (record: NodeRecord) => !!nodeKind(record.type)?.pictures?.recorded?.(record).source;
+  return members.flatMap((record) => (hasPicture(record) && !used.has(record.id) ? record.id : []));
+}
+
+/** The ids and the rooms of a node and, where it is a group's card, of those in whose place it stands. */
+export function withMembers(node: CanvasNode): { id: string; room: string }[] {
+  const { vdId: id, vdRoom: room = '' } = node;
+  const members = isGroupNode(node) ? node.vdCollapsedTemplate.nodes : [];
+  return [{ id, room }, ...members.map((member) => ({ id: member.id, room: room || (text(member.room) ?? '') }))];
+}
+
+/** How the picture on the card is turned: as the member that has it turns it. */
+export function coverTransform(card: GroupNode): MediaTransform | undefined {
+  return mergedPictures(card).find(({ source }) => source === card.vdCollapsedThumb)?.turned;
+}
+
 /** The card in whose place a node stands no more. */
 export function groupOf(id: string): GroupNode | undefined {
   return groupsOnCanvas().find((card) => collapsedMemberIds(card).has(id));
@@ -89,24 +118,31 @@ export function keepForMembers(edges: readonly EdgeRecord[]): EdgeRecord[] {
 
 /** Of these edges, some are seen in the place of members' own, which their cards give up. The answer takes that back. */
 export function forgetForMembers(edges: readonly EdgeRecord[]): () => void {
-  const before = groupsOnCanvas().map((card) => ({ id: card.vdId, kept: card.vdCollapsedBoundaryEdges }));
-  const ways = new Set(edges.map(wayOf));
-  const isCut = (card: GroupNode, edge: KeptEdge) => proxyEdges(card, [edge]).some((proxy) => ways.has(wayOf(proxy)));
+  if (edges.length === 0) return () => {};
+  const connected = new Set([...graphStore().edges.values()].map(wayOf));
+  const away = edges.filter((edge) => !connected.has(wayOf(edge)));
   const cut = new Set(
-    groupsOnCanvas().flatMap((card) =>
-      card.vdCollapsedBoundaryEdges.filter((edge) => isCut(card, edge)).map(({ id }) => id),
-    ),
+    groupsOnCanvas().flatMap((card) => away.flatMap((edge) => edgesBehind(card, edge).map(({ id }) => id))),
   );
-  if (cut.size === 0) return () => {};
-  for (const card of groupsOnCanvas()) {
-    card.vdCollapsedBoundaryEdges = card.vdCollapsedBoundaryEdges.filter(({ id }) => !cut.has(id));
-  }
+  const given = groupsOnCanvas().flatMap((card) => {
+    const { vdId: cardId, vdCollapsedBoundaryEdges: kept } = card;
+    const gone = taken(kept, ({ id }) => cut.has(id));
+    if (gone.length > 0) card.vdCollapsedBoundaryEdges = kept.filter(({ id }) => !cut.has(id));
+    return gone.length > 0 ? { cardId, gone } : [];
+  });
   return () => {
-    for (const { id, kept } of before) {
-      const card = nodeById(id);
-      if (isGroupNode(card)) card.vdCollapsedBoundaryEdges = kept;
+    for (const { cardId, gone } of given) {
+      const card = nodeById(cardId);
+      // It may have come to others meanwhile.
+      if (isGroupNode(card)) card.vdCollapsedBoundaryEdges = withTaken(card.vdCollapsedBoundaryEdges, gone);
     }
   };
+}
+
+/** The edges of members that are seen as this one of their card. */
+export function edgesBehind(card: GroupNode, edge: EdgeRecord): EdgeRecord[] {
+  const isSo = (kept: KeptEdge) => proxyEdges(card, [kept]).some((proxy) => wayOf(proxy) === wayOf(edge));
+  return card.vdCollapsedBoundaryEdges.filter(isSo);
 }
 
 function wayOf({ from, to, port }: EdgeRecord): string {

@@ -4,13 +4,16 @@ import type { NodeRecord } from '../../../contract/canvas-state';
 import { buildCard, cardRecord } from '../../cards/card';
 import { KIND_TRAITS } from '../../cards/kind-traits';
 import { captureSelectionTemplate, instantiateTemplate } from '../../editing/copies/templates';
+import { beginCreationCapture, commitCreationCapture } from '../../editing/history/creation';
 import { setSelection } from '../../editing/selection/selection';
 import { renameNode } from '../../editing/writing/rename';
-import { standInFor } from '../../graph/absent-ends';
-import { removeEdges } from '../../graph/edge-changes';
-import { connect, disconnect, graphStore } from '../../graph/open-graph';
+import { standInFor, withAbsentEnds } from '../../graph/absent-ends';
+import { fillInput, removeEdges, replaceEdges } from '../../graph/edge-changes';
+import { connect, disconnect, graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { refreshCanvas } from '../../stage/after-mutation';
 import { redo, undo } from '../../stage/history/history';
+import { UPRIGHT } from '../../stage/media/pictures';
+import { mediaNodeTransform } from '../../stage/media/sources';
 import { nodeKind, registerNodeKind } from '../../stage/node-kinds';
 import { nodeById, nodeIndex, nodes } from '../../stage/node-list';
 import { nodeReferences, setNodeReferences } from '../../stage/node-references';
@@ -231,6 +234,56 @@ test('members come back to where they stood beside others, and a line that was c
   expect(nodeReferences()).toEqual(references);
 });
 
+test('a line that has given way to another while its picture was merged does not come back', async () => {
+  for (const id of ['a', 'b']) put(id, id === 'a' ? 0 : 700);
+  put('new', 1400);
+  for (const id of ['one', 'two', 'late']) put(id, 3000, { type: 'tool' });
+  connect({ id: 'e1', from: 'a', to: 'one', port: 'image' });
+  connect({ id: 'e2', from: 'b', to: 'two', port: 'image' });
+  choose('a', 'b');
+  await press();
+  const card = nodeById(String(nodes.at(-1)?.id));
+  replaceEdges(({ to }) => to === 'one', [{ from: 'new', to: 'one', port: 'image', role: 'flow' }]);
+  // What was made from a merged picture has arrived.
+  restoreGraphEdges(withAbsentEnds([{ id: 'e3', from: 'a', to: 'late', port: 'image', role: 'flow' }]));
+  const kept = () => isGroupNode(card) && card.vdCollapsedBoundaryEdges.map(({ id }) => id);
+  expect(kept()).toEqual(['e2', 'e3']);
+  await undo();
+  expect(kept()).toEqual(['e1', 'e2', 'e3']);
+  await redo();
+  setSelection(card ? [card] : []);
+  await press();
+  await settled(6);
+  const from = new Map([...graphStore().edges.values()].map((edge) => [edge.to, edge.from]));
+  expect(Object.fromEntries(from)).toEqual({ one: 'new', two: 'b', late: 'a' });
+});
+
+test('a new picture takes the place of a merged one for good, until an undo', async () => {
+  for (const id of ['a', 'b']) put(id, id === 'a' ? 0 : 700);
+  put('render', 3000, { type: 'generator' });
+  connect({ id: 'e1', from: 'a', to: 'render', port: 'style' });
+  choose('a', 'b');
+  await press();
+  const card = nodeById(String(nodes.at(-1)?.id));
+  const kept = () => isGroupNode(card) && card.vdCollapsedBoundaryEdges.length;
+  const capture = beginCreationCapture();
+  put('new', 1400);
+  const [picture, generator] = ['new', 'render'].map(nodeById);
+  if (!picture || !generator) throw new Error('they are on the canvas');
+  capture.replaced.push(...fillInput([picture], generator, 'style', true).replaced);
+  commitCreationCapture(capture);
+  expect(kept()).toBe(0);
+  await undo();
+  expect(kept()).toBe(1);
+  await redo();
+  expect([
+    kept(),
+    graphStore()
+      .serialize()
+      .map(({ from }) => from),
+  ]).toEqual([0, ['new']]);
+});
+
 test('an edge to the card itself goes with it, and the user is told', async () => {
   for (const [place, id] of ['one', 'two', 'outside'].entries()) put(id, place * 800, { type: 'generator' });
   connect({ from: 'one', to: 'outside', port: 'structure' });
@@ -373,7 +426,7 @@ test('a picture that was merged is back in its place among those of its own inpu
 });
 
 test('what is merged is still found, looked at as it was turned, and takes the room that its card is given', async () => {
-  put('photo', 0, { src: 'a.jpg', label: '沙发', rotation: 90, sx: -1 });
+  put('photo', 0, { src: 'a.jpg', label: '沙发', rotation: 90, sx: -1, favorite: true, star: true, room: '客厅' });
   put('other', 900, { src: 'b.jpg', fileName: '窗.jpg' });
   choose('photo', 'other');
   await press();
@@ -381,11 +434,13 @@ test('what is merged is still found, looked at as it was turned, and takes the r
   if (!card) throw new Error('no card');
   expect(nodeKind('collapsed')?.pictures?.listed?.(card)).toMatchObject({
     words: expect.arrayContaining(['沙发', '窗']),
+    hasFavorite: true,
   });
-  expect(buildGallery().map(({ src, label, turned }) => [src, label, turned])).toEqual([
-    ['a.jpg', '沙发', { rotation: 90, flipX: true, flipY: false }],
-    ['b.jpg', '窗', { rotation: 0, flipX: false, flipY: false }],
+  expect(buildGallery()).toMatchObject([
+    { src: 'a.jpg', label: '沙发', room: '客厅', isFinal: true, turned: { rotation: 90, flipX: true, flipY: false } },
+    { src: 'b.jpg', label: '窗', room: '', isFinal: false, turned: UPRIGHT },
   ]);
+  expect(mediaNodeTransform(card)).toEqual({ rotation: 90, flipX: true, flipY: false });
   expect(standInFor('photo')).toBe(card);
   card.vdRoom = '主卧';
   await press();

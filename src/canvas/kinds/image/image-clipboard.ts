@@ -27,7 +27,7 @@ import { pasteFromClipboard } from './import/paste';
 /** A copied picture, with the project that its file lies in. */
 interface CopiedImage {
   record: NodeRecord;
-  projectPath: string;
+  from: ProjectScope;
 }
 
 /** Right of and below the middle of the view, in world units. */
@@ -57,13 +57,13 @@ export function hasCopiedImages(): boolean {
 
 /** Other programs get the first of them, as it is seen. */
 export async function copySelectedImages(): Promise<void> {
-  const projectPath = projectScope()?.project.path ?? '';
+  const from = projectScope();
   const images = selection().filter(isImageNode);
   const { x = 0, y = 0, width = 0, height = 0 } = boundsOf(images) ?? {};
   origin = { x: x + width / 2, y: y + height / 2 };
   const copies = images.flatMap((node) => {
     const record = nodeKind(node.vdType)?.write(node);
-    return record ? [{ record: clonePlain(record), projectPath }] : [];
+    return record && from ? [{ record: clonePlain(record), from }] : [];
   });
   copied = copies;
   standIn = null;
@@ -141,13 +141,13 @@ function wayOf(first: CanvasNode, wished: Point): Point {
 }
 
 /** Makes a copy of one copied picture; fails with the reason why there is none. */
-async function paste({ record: original, projectPath }: CopiedImage, scope: ProjectScope): Promise<CanvasNode> {
+async function paste({ record: original, from }: CopiedImage, scope: ProjectScope): Promise<CanvasNode> {
   const record: NodeRecord = { ...clonePlain(original), id: newImageId() };
   // Which picture is the final one stays settled.
   delete record.star;
-  const isAtHome = projectPath === scope.project.path;
+  const isAtHome = from === scope;
   if (!isAtHome) {
-    record.src = await fileFor(text(original.src) ?? '', projectPath, scope);
+    record.src = await fileFor(text(original.src) ?? '', from, scope);
     for (const field of BOUND_TO_PROJECT) delete record[field];
   }
   const present = isAtHome ? nodeById(original.id) : undefined;
@@ -157,10 +157,10 @@ async function paste({ record: original, projectPath }: CopiedImage, scope: Proj
 }
 
 /** Where another project finds a picture: a stored file is copied there. */
-async function fileFor(src: string, projectPath: string, { project }: ProjectScope): Promise<string> {
+async function fileFor(src: string, from: ProjectScope, { project }: ProjectScope): Promise<string> {
   if (!isStoredPicture(src)) return src;
   const copy = await request('img:copy', {
-    sourceProjectPath: projectPath,
+    sourceProjectPath: from.project.path,
     sourceName: src,
     targetProjectPath: project.path,
   });

@@ -1,5 +1,6 @@
 import { aliasOf } from '../../../providers/registry/model-names';
 import { joined } from '../../../shell/texts';
+import { mediaNodeSizeForOutput } from '../../stage/media/outputs';
 import type { NodeDescription } from '../../stage/node-kinds';
 import { type ImageNode, pictureName } from './image-node';
 import { enlargedBy, upscaleSummary } from './upscale-texts';
@@ -14,10 +15,11 @@ const RIGHT_TO_LEFT = /[\p{Script=Hebrew}\p{Script=Arabic}]/u;
 const LEFT_TO_RIGHT_MARK = '\u200e';
 
 export function describeImage(node: ImageNode): NodeDescription {
-  const { vdSrc, vdOw, vdOh, vdUpscale: upscale, vdRecipe } = node;
+  const { vdSrc, vdUpscale: upscale, vdRecipe } = node;
   const label = pictureName(node) || '图片';
   const card = sizeText(node.width(), node.height());
-  const size = vdOw && vdOh ? sizeText(vdOw, vdOh) : card;
+  const { w, h } = mediaNodeSizeForOutput(node);
+  const size = w && h ? sizeText(w, h) : card;
   const enlarged = upscale ? `${enlargedBy(upscale)} ${upscale.resolution.toUpperCase()}`.trim() : '';
   const sharp = upscale?.sharpened ? '锐' : '';
   const file = vdSrc ? ` ${vdSrc.split('.').at(-1)?.toUpperCase()}` : '';

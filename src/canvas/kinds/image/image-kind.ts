@@ -1,11 +1,12 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { isRecord } from '../../../contract/plain';
+import { recordedTurn } from '../../../contract/turned';
+import { modelNameIn } from '../../../providers/registry/model-names';
 import { KIND_TRAITS } from '../../cards/kind-traits';
 import { amount, filled, number, text } from '../../cards/record-fields';
 import { keepStored, storedUnlessChanged } from '../../cards/stored-record';
 import { isPicture, type Picture, placeholderPicture, type Size } from '../../stage/media/pictures';
 import { getSourcePreviewImage } from '../../stage/media/runtimes';
-import { wholeTurn } from '../../stage/media/sources';
 import type { NodeKind } from '../../stage/node-kinds';
 import { imageBadges } from './image-badges';
 import { describeImage } from './image-description';
@@ -63,22 +64,28 @@ export const imageKind: NodeKind<ImageNode> = {
       if (node.vdSrc === address) node.vdSrc = name;
     },
 
-    recorded: ({ src, label, fileName, room, rotation, sx = 1, sy = 1 }) => ({
-      source: text(src) ?? '',
-      label: pictureName({ vdLabel: text(label), vdFileName: text(fileName) }) || '图片',
-      turned: { rotation: wholeTurn(number(rotation)), flipX: sx < 0, flipY: sy < 0 },
-      words: [room, fileName],
-    }),
+    recorded(record) {
+      const fileName = text(record.fileName) ?? '';
+      return {
+        source: text(record.src) ?? '',
+        label: pictureName({ vdLabel: text(record.label), vdFileName: fileName }) || '图片',
+        turned: recordedTurn(record),
+        room: text(record.room) ?? '',
+        isFinal: !!record.star,
+        isFavorite: !!record.favorite,
+        words: [fileName, modelNameIn(record.generationContext)],
+      };
+    },
 
     viewed: (node) => [{ label: pictureName(node) || '画布图片', detail: upscaleSummary(node.vdUpscale, true) }],
 
     listed(node) {
-      const { vdFileName, vdOw, vdOh, vdRecipe } = node;
+      const { vdFileName, vdOw, vdOh, vdRecipe, vdGenerationContext: made } = node;
       const name = pictureName(node) || '图片';
       return {
         title: name,
         detail: `原始 ${vdOw}×${vdOh}`,
-        words: ['图片', vdFileName, vdRecipe?.model ?? ''],
+        words: ['图片', vdFileName, modelNameIn(made) || modelNameIn(vdRecipe)],
         fileName: name,
       };
     },

@@ -5,7 +5,7 @@ import { cardPreviewDataURL, displayThumbDataURL } from '../../stage/media/previ
 import { mediaNodeSource } from '../../stage/media/sources';
 import type { CanvasNode } from '../../stage/node-kinds';
 import { currentRoom } from '../../stage/state-sections';
-import { isImageNode } from './image-node';
+import { isImageNode, pictureName } from './image-node';
 import type { UpscaleMetadata } from './upscale-metadata';
 
 /** A picture of the canvas as other tools take it over. */
@@ -37,7 +37,7 @@ export function mediaInfoOf(node: CanvasNode, dataURL: string): MediaInfo {
   return {
     id: node.vdId,
     dataURL,
-    label: node.vdLabel || '图片',
+    label: pictureName(node) || '图片',
     room: node.vdRoom || currentRoom(),
     ...mediaNodeSizeForOutput(node),
     upscale: isImageNode(node) ? clonePlain(node.vdUpscale) : null,

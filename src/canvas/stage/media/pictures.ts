@@ -1,3 +1,4 @@
+import type { Turned } from '../../../contract/turned';
 import { fittedSize } from '../../../shell/workers/off-screen';
 import { cssVar } from '../theme-colors';
 
@@ -16,12 +17,7 @@ interface PictureFields {
 export type Picture = (HTMLImageElement | HTMLCanvasElement | ImageBitmap) & PictureFields;
 
 /** How a node turns and mirrors its picture. */
-export interface MediaTransform {
-  /** In degrees, from 0 to below 360. */
-  rotation: number;
-  flipX: boolean;
-  flipY: boolean;
-}
+export type MediaTransform = Turned;
 
 /** As a picture is stored. */
 export const UPRIGHT: MediaTransform = { rotation: 0, flipX: false, flipY: false };

@@ -1,3 +1,4 @@
+import { wholeTurn } from '../../../contract/turned';
 import { type CanvasNode, picturesOf } from '../node-kinds';
 import type { MediaTransform } from './pictures';
 
@@ -8,22 +9,12 @@ export function mediaNodeSource(node: Node, resultIndex?: number): string {
   return (node && picturesOf(node)?.picture(node, resultIndex)) ?? '';
 }
 
-/** Whether a picture is seen as it is stored. */
-export function isUpright({ rotation, flipX, flipY }: MediaTransform): boolean {
-  return rotation === 0 && !flipX && !flipY;
-}
-
 /** How the picture is turned that a node shows, or another of its results. */
 export function mediaNodeTransform(node: Node, resultIndex?: number): MediaTransform {
   const turned = node && picturesOf(node)?.turned?.(node, resultIndex);
   if (turned) return turned;
   const { rotation = 0, scaleX = 1, scaleY = 1 } = node?.getAttrs() ?? {};
   return { rotation: wholeTurn(rotation), flipX: scaleX < 0, flipY: scaleY < 0 };
-}
-
-/** An angle in degrees, from 0 to below 360. */
-export function wholeTurn(rotation = 0): number {
-  return ((rotation % 360) + 360) % 360 || 0;
 }
 
 /** A short name for a source: pictures that differ, also as data URLs, have different ones. */

@@ -26,7 +26,8 @@ export function isHiddenFor(node: Konva.Node, reason: string): boolean {
 
 /** Whether the user sees the node, in its place or in the hand. */
 export function isSeen(node: CanvasNode): boolean {
-  return [...(reasons.get(node) ?? [])].every((reason) => reason === IN_HAND);
+  const why = reasons.get(node);
+  return !why?.size || (why.size === 1 && why.has(IN_HAND));
 }
 
 function update(node: CanvasNode): void {

@@ -1,4 +1,5 @@
 import Konva from 'konva';
+import { isUpright } from '../../../contract/turned';
 import { followMutations } from '../after-mutation';
 import { loadReduced } from '../media/decoding/aside';
 import { cutToShape, turnedSize } from '../media/decoding/baking';
@@ -13,7 +14,7 @@ import {
   type Size,
   UPRIGHT,
 } from '../media/pictures';
-import { isUpright, mediaNodeSource, mediaNodeTransform } from '../media/sources';
+import { mediaNodeSource, mediaNodeTransform } from '../media/sources';
 import { type CanvasNode, type NodeFields, picturesOf } from '../node-kinds';
 import { canvasNodes, nodeById } from '../node-list';
 import { drawPicture, endWithPixels } from '../scene/card-drawing';

@@ -24,7 +24,7 @@ export function fitView(): void {
  * right, in pixels.
  */
 export function fitToNodes(wanted: readonly CanvasNode[], besides = 0): boolean {
-  const bounds = unionOf(wanted.filter((node) => node.getStage()).map(visualNodeRect));
+  const bounds = unionOf(wanted.filter((node) => node.getStage()).map(fastVisualNodeRect));
   if (!bounds || !Object.values(bounds).every(Number.isFinite)) return false;
   showBox(bounds, (area) => clamp(zoomFor(bounds, 80, area), 0.08, 1), besides);
   return true;

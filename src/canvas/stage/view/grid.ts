@@ -57,9 +57,10 @@ export function drawGrid(): void {
   const [across, down] = [Math.round(width * ratio), Math.round(height * ratio)];
   if (canvas.width !== across) canvas.width = across;
   if (canvas.height !== down) canvas.height = down;
+  Object.assign(canvas.style, { width: `${width}px`, height: `${height}px` });
   context.setTransform(ratio, 0, 0, ratio, 0, 0);
   context.fillStyle = cssVar('--bg');
-  context.fillRect(0, 0, width, height);
+  context.fillRect(0, 0, across, down);
 
   const { scale } = view();
   if (scale < 0.08) return;

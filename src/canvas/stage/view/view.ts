@@ -57,7 +57,7 @@ export function isMoving(): boolean {
 }
 
 export function zoom(): number {
-  return view().scale;
+  return stage().scaleX();
 }
 
 /** Shows exactly this view, as far as it is one: it can come from a damaged file. Every pan and every zoom ends here. */

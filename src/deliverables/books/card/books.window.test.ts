@@ -1,26 +1,31 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import { duplicateSelection } from '../../../canvas/editing/copies/duplicate';
+import { captureSelectionTemplate, instantiateTemplate } from '../../../canvas/editing/copies/templates';
+import { deleteNodes } from '../../../canvas/editing/history/deletion';
 import { select, setSelection } from '../../../canvas/editing/selection/selection';
 import { createGraphEdge, removeEdges } from '../../../canvas/graph/edge-changes';
 import { newGraphStore } from '../../../canvas/graph/open-graph';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { redo, undo } from '../../../canvas/stage/history/history';
 import { nodeKind } from '../../../canvas/stage/node-kinds';
-import { canvasNodes } from '../../../canvas/stage/node-list';
+import { canvasNodes, nodeById } from '../../../canvas/stage/node-list';
+import { beginNodeWork } from '../../../canvas/stage/node-work/node-work';
 import { cardPictures } from '../../../canvas/stage/textures/card-pictures';
 import { setView } from '../../../canvas/stage/view/view';
 import { hands } from '../../../canvas/test-hands';
-import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
+import { openFreshProject, openProject, openTestNodes, pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
 import { startGeneration } from '../../../generation/start-generation';
+import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { newSoftItem, softConfigDefaults } from '../../furnishing/items';
 import { startFurnishing } from '../../furnishing/start-furnishing';
-import { storedLayoutConfig } from '../config/layout-config';
+import { layoutConfigDefaults, storedLayoutConfig } from '../config/layout-config';
 import { takeBook } from '../plan/book';
 import { layoutPageCopy, setLayoutPageCopy, withItems } from '../plan/page-copy';
 import { layoutMediaPages, layoutPagePlan } from '../plan/page-plan';
 import { startBooks } from '../start-books';
+import { followResults } from './connected-items';
 import { createLayoutNode } from './create-layout';
 import { isLayoutNode, type LayoutNode } from './layout-node';
 import { registerBookEditor } from './opening';
@@ -86,11 +91,18 @@ test('a book shows what its pictures have become, and calls them as the designer
     label: '高清放大 2× · 短边2048 · 客厅 · 锐化版',
     source: '客厅',
     toolKind: 'upscale',
+    room: '主卧',
   });
-  const edited = await putPicture('改', { label: '局部重绘 · 换成深棕色皮革', source: '大', toolKind: 'inpaint' });
+  const edited = await putPicture('改', {
+    label: '局部重绘 · 换成深棕色皮革',
+    source: '大',
+    toolKind: 'inpaint',
+    room: UNNAMED_ROOM,
+  });
   setSelection([room, large, edited], true);
   const card = makeBook();
   expect(card.vdLayout.items.map(({ label }) => label)).toEqual(['客厅', '客厅', '客厅']);
+  expect(card.vdLayout.items.map(({ room }) => room)).toEqual(['客厅', '主卧', '']);
 
   const { version } = shownPage(card);
   room.rotation(90);
@@ -99,6 +111,77 @@ test('a book shows what its pictures have become, and calls them as the designer
   const [turned] = takeBook(card).pictures.values();
   expect(turned).toMatchObject({ name: '客厅 · 黄昏', turned: { rotation: 90 } });
   expect(shownPage(card).version).not.toBe(version);
+});
+
+test('merged pictures stay in their books as they were seen, and go with their line or their card', async () => {
+  for (const id of ['甲', '乙', '丙']) await putPicture(id);
+  const choose = (...ids: string[]) => setSelection(ids.flatMap((id) => nodeById(id) ?? []));
+  choose('甲', '乙', '丙');
+  const card = makeBook();
+  const first = nodeById('甲');
+  if (!first) throw new Error('no picture');
+  first.rotation(90);
+  first.vdLabel = '客厅 · 黄昏 · 去背景';
+  choose('甲', '乙');
+  await userEvent.keyboard('q');
+  const [group] = canvasNodes().slice(-1);
+  expect([...takeBook(card).pictures.values()]).toMatchObject([
+    { name: '客厅 · 黄昏', turned: { rotation: 90 } },
+    { name: '乙' },
+    { name: '丙' },
+  ]);
+
+  removeEdges(({ from }) => from === group?.vdId);
+  expect(labels(card)).toBe('丙');
+  await undo();
+  expect(labels(card)).toBe('甲乙丙');
+  choose(String(group?.vdId));
+  await userEvent.keyboard('{Delete}');
+  expect(labels(card)).toBe('丙');
+  await undo();
+
+  choose(String(group?.vdId));
+  const other = makeBook();
+  expect(other.vdLayout.items.map(({ sourceNodeId }) => sourceNodeId)).toEqual(['甲', '乙']);
+  choose(String(group?.vdId));
+  await userEvent.keyboard('q');
+  await vi.waitFor(() => expect(nodeById('乙')).toBeDefined());
+  removeEdges(({ from }) => from === '乙');
+  expect([card, other].map(({ vdLayout }) => vdLayout.items.map(({ sourceNodeId }) => sourceNodeId))).toEqual([
+    ['甲', '丙'],
+    ['甲'],
+  ]);
+});
+
+test('a book that a generator feeds has what that has made by now, without what the designer has taken out', async () => {
+  await putNode({ id: 'render', type: 'generator', x: 0, y: 900 });
+  const [generator] = canvasNodes();
+  if (!generator) throw new Error('no generator');
+  setSelection([generator]);
+  const card = makeBook();
+  expect(labels(card)).toBe('');
+  for (const [variantIndex, id] of [...['乙', '甲', '丙'].entries()]) {
+    const cameraIndex = id === '甲' ? 0 : 1;
+    const generationContext = {
+      generatorId: 'render',
+      generationRunId: 'first',
+      cameraIndex,
+      variantIndex,
+      version: 1,
+    };
+    await putPicture(id, { generationContext });
+  }
+  const run = beginNodeWork(generator, { busy: '生成中' });
+  if ('end' in run) run.end();
+  expect(labels(card)).toBe('甲乙丙');
+  card.vdLayout = { ...card.vdLayout, items: card.vdLayout.items.slice(1), dropped: ['甲'] };
+  deleteNodes(new Set(['乙']));
+  followResults(card);
+  expect(labels(card)).toBe('丙');
+  // What was written for it is there again, too.
+  await undo();
+  await undo();
+  expect([labels(card), nodeById('乙') !== undefined]).toEqual(['乙丙', true]);
 });
 
 test('a card shows its page as sharp as it is seen, and turns it', async () => {
@@ -136,6 +219,9 @@ test('a book is written as it was stored, and its copy shows the copies of its p
   // Beyond the last page, that is shown.
   expect(shownPage(card)).toMatchObject({ page: 1, pages: 2 });
 
+  picture.rotation(90);
+  select(card);
+  expect(captureSelectionTemplate()?.nodes).toMatchObject([{ layout: { items: [{ turned: { rotation: 90 } }] } }]);
   setSelection([picture, card], true);
   await duplicateSelection();
   const copy = canvasNodes().findLast(isLayoutNode);
@@ -144,6 +230,16 @@ test('a book is written as it was stored, and its copy shows the copies of its p
   expect(source).not.toBe('甲');
   expect(canvasNodes().map(({ vdId }) => vdId)).toContain(source);
   select(card);
+});
+
+test('a book that goes to another project is called like that, unless the designer has named it', async () => {
+  const titles = ['别墅', '湖畔一号'];
+  const books = titles.map((title) => Object.assign(makeBook(), { vdLayout: { ...layoutConfigDefaults([]), title } }));
+  setSelection(books, true);
+  const template = captureSelectionTemplate();
+  openProject('公寓');
+  const placed = await instantiateTemplate(template);
+  expect(placed.filter(isLayoutNode).map(({ vdLayout }) => vdLayout.title)).toEqual(['公寓', '湖畔一号']);
 });
 
 test('pages have as many pictures as columns allow, then the furnishing that is connected', () => {

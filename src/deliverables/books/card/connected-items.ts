@@ -1,11 +1,15 @@
+import { changeFields } from '../../../canvas/editing/history/fields';
 import { graphInputNodesForPort } from '../../../canvas/graph/connected';
+import { isGroupNode, isOnCanvas, lastPictures } from '../../../canvas/kinds/groups/group-node';
+import { afterMutation } from '../../../canvas/stage/after-mutation';
 import type { CanvasNode, LostInput } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import type { EdgeRecord } from '../../../contract/canvas-state';
 import { standsFor } from '../../../generation/newest-results';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
-import { layoutItemFromNode } from '../config/items';
+import { storedContext } from '../../../generation/results/generation-context';
+import { layoutItemFromMember, layoutItemFromNode } from '../config/items';
 import { type LayoutConfig, type LayoutItem, layoutConfigDefaults } from '../config/layout-config';
 import { withItems } from '../plan/page-copy';
 import type { LayoutNode } from './layout-node';
@@ -28,13 +32,26 @@ export function bookOf(from: readonly CanvasNode[]): LayoutConfig {
   );
 }
 
-/** What a node gives to a book: its picture or, of a generator, those of its latest run. */
+/** What a node gives to a book: its picture; those of a generator's latest run; those that are merged into a card. */
 function itemsOf(from: string): LayoutItem[] {
   const source = nodeById(from);
-  return (source ? standsFor(source) : []).flatMap((node) => {
+  if (isGroupNode(source)) {
+    return lastPictures(source).flatMap((id) => {
+      const item = layoutItemFromMember(id);
+      return item ? { ...item, fedBy: from } : [];
+    });
+  }
+  return (source ? standsFor(source).toSorted(byCamera) : []).flatMap((node) => {
     const item = layoutItemFromNode(node);
     return item ? { ...item, ...(node !== source && { fedBy: from }) } : [];
   });
+}
+
+/** What is made in one run comes in any order. */
+function byCamera(...nodes: [one: CanvasNode, other: CanvasNode]): number {
+  const [one, other] = nodes.map((node) => storedContext(node));
+  const order = (one?.cameraIndex ?? 0) - (other?.cameraIndex ?? 0);
+  return order || (one?.variantIndex ?? 0) - (other?.variantIndex ?? 0);
 }
 
 /** Answers whether there was one that the book did not have. */
@@ -45,12 +62,35 @@ export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolea
   return added.length > 0;
 }
 
+/**
+ * A generator that feeds a book has made more since, or what it has made is gone: the book has what there is. Only what goes is
+ * an undo step: words can go with it.
+ */
+export function followResults(card: LayoutNode): void {
+  const { vdLayout: layout } = card;
+  const present = layout.items.filter(({ fedBy, sourceNodeId = '' }) => !fedBy || isOnCanvas(sourceNodeId));
+  const generators = graphInputNodesForPort(card, 'media').filter(({ vdType }) => vdType === 'generator');
+  const added = generators
+    .flatMap(({ vdId }) => itemsOf(vdId))
+    .filter((item) => !layout.dropped.includes(item.sourceNodeId ?? '') && !present.some((own) => isSame(own, item)));
+  const isLess = present.length < layout.items.length;
+  if (added.length === 0 && !isLess) return;
+  const vdLayout = withItems(layout, [...present, ...added]);
+  if (isLess) {
+    changeFields<LayoutNode>(card, { vdLayout });
+    return;
+  }
+  changeBook(card, vdLayout);
+  afterMutation(undefined, [card]);
+}
+
 /** A picture goes with its edge; an undo brings it back to its place, with what was written for it. */
 export function removeDisconnected(card: LayoutNode, { from, port }: Input): LostInput<LayoutNode> | undefined {
   const before = card.vdLayout;
-  const connected = graphInputNodesForPort(card, 'media').map(({ vdId }) => vdId);
+  const connected = new Set(graphInputNodesForPort(card, 'media').map(({ vdId }) => vdId));
   const items = before.items.filter(
-    ({ sourceNodeId = '', fedBy = sourceNodeId }) => fedBy !== from || connected.includes(sourceNodeId),
+    ({ sourceNodeId = '', fedBy = '' }) =>
+      (sourceNodeId !== from && fedBy !== from) || connected.has(sourceNodeId) || connected.has(fedBy),
   );
   changeBook(card, port === 'media' ? withItems(before, items) : before);
   if (items.length === before.items.length || port !== 'media') return undefined;

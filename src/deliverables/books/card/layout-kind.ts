@@ -2,9 +2,12 @@ import { KIND_TRAITS } from '../../../canvas/cards/kind-traits';
 import { storedUnlessChanged } from '../../../canvas/cards/stored-record';
 import { FED_WITH_PICTURES } from '../../../canvas/kinds/image/import/feed-pictures';
 import type { NodeKind } from '../../../canvas/stage/node-kinds';
+import { projectScope } from '../../../canvas/stage/project-scope';
 import { asRecord, isRecord } from '../../../contract/plain';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
 import { WRITING_STEP } from '../../copywriting/writing-step';
+import { withCurrentItems } from '../config/items';
+import { storedLayoutConfig } from '../config/layout-config';
 import { addConnected, bookOf, removeDisconnected } from './connected-items';
 import { bookName, describeLayout, rebuildLayoutNode } from './layout-card';
 import type { LayoutNode } from './layout-node';
@@ -19,6 +22,8 @@ export const layoutKind: NodeKind<LayoutNode> = {
   build: rebuildLayoutNode,
   write: (card) => storedUnlessChanged(card, describeLayout(card)),
   remapIds: (record, newId) => ({ ...record, layout: withNewIds(asRecord(record.layout), newId) }),
+  // Elsewhere, its pictures are as they are seen here, and not as they were when they came into the book.
+  carried: ({ layout }) => ({ layout: withoutProjectName({ ...withCurrentItems(storedLayoutConfig(layout)) }) }),
   create: {
     label: '版式输出',
     labelFor: (source) => bookName(designModeOfNode(source)),
@@ -47,6 +52,11 @@ export const layoutKind: NodeKind<LayoutNode> = {
   },
 };
 
+/** Another client's book is called like that client's project. */
+function withoutProjectName({ title, ...layout }: Record<string, unknown>): Record<string, unknown> {
+  return title === projectScope()?.project.name ? layout : { ...layout, title };
+}
+
 /** A copied book shows the copies of its pictures, as far as these were copied along. */
 function withNewIds(layout: Record<string, unknown>, newId: (id: unknown) => unknown): Record<string, unknown> {
   if (!Array.isArray(layout.items)) return layout;
@@ -55,5 +65,6 @@ function withNewIds(layout: Record<string, unknown>, newId: (id: unknown) => unk
     const ids = Object.entries(item).filter(([name, value]) => value && (name === 'sourceNodeId' || name === 'fedBy'));
     return { ...item, ...Object.fromEntries(ids.map(([name, id]) => [name, newId(id)])) };
   };
-  return { ...layout, items: layout.items.map(renew) };
+  const dropped = Array.isArray(layout.dropped) && { dropped: layout.dropped.map(newId) };
+  return { ...layout, ...dropped, items: layout.items.map(renew) };
 }

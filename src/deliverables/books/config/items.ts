@@ -1,8 +1,12 @@
+import { mergedPicture } from '../../../canvas/kinds/groups/group-node';
 import { isImageNode, pictureName, UNNAMED_PICTURE } from '../../../canvas/kinds/image/image-node';
 import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { currentRoom } from '../../../canvas/stage/state-sections';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
+import { isUpright } from '../../../contract/turned';
+import { UNNAMED_ROOM } from '../../../materials/store/store';
+import { isPlainName } from '../../plain-names';
 import type { LayoutConfig, LayoutItem } from './layout-config';
 
 /** What a picture is called that has no name of its own. */
@@ -10,28 +14,46 @@ const UNNAMED = '效果图';
 const DROPPED = '拖入图片';
 
 /** How tools call what they have made of a picture. Behind some of their words is its own name. */
-const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标记图)(?=\s|$)/;
-const BEFORE_NAME = /^(高清放大[^·]*·\s*短边\s*\d+|本地放大[^·]*|标记图|文生图)\s*·\s*/;
-const BEHIND_NAME = /(\s*·\s*(锐化版|变体\s*\d+))+$/;
+const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标记图|软装植入)(?=\s|$)/;
+const BEFORE_NAME = /^(高清放大[^·]*·\s*短边\s*\d+|本地放大[^·]*|标记图|文生图|视觉平面)\s*·\s*/;
+const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|正稿|变体\s*\d+))+$/;
 
-/** A name that a camera or a program has given, and that tells nobody anything. */
-const FILE_NAME = /^[\w\s().-]*\d{3,}[\w\s().-]*$|^(微信图片|屏幕截图|截图|图片)[\d\s_.-]*$/;
-
-/** What a node gives to a book; undefined when it shows no picture. */
-export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutItem | undefined {
+/** What a node gives to a book; undefined when it shows no picture. `room` is the one that it is in unless it says otherwise. */
+export function layoutItemFromNode(node: CanvasNode | null | undefined, room = currentRoom()): LayoutItem | undefined {
   const seen = seenPicture(node ?? undefined);
   if (!node || !(seen.src || picturesOf(node)?.handedOn?.(node))) return undefined;
-  return { sourceNodeId: node.vdId, ...seen, label: nameOf(node) || UNNAMED, room: node.vdRoom || currentRoom() };
+  return { sourceNodeId: node.vdId, ...seen, label: nameOf(node) || UNNAMED, room: toldRoom(node.vdRoom || room) };
+}
+
+/** The same of a node that is merged into a card. Where only a tool has named it, it is called as `before`. */
+export function layoutItemFromMember(
+  sourceNodeId: string,
+  before: Pick<LayoutItem, 'label' | 'room'> = { label: UNNAMED, room: currentRoom() },
+): LayoutItem | undefined {
+  const picture = mergedPicture(sourceNodeId);
+  if (!picture?.source) return undefined;
+  return {
+    sourceNodeId,
+    src: picture.source,
+    turned: isUpright(picture.turned) ? undefined : picture.turned,
+    label: ownName(picture.label) || before.label,
+    room: toldRoom(picture.room || before.room),
+  };
 }
 
 /** A book with its pictures as they are on the canvas now: turned, renamed, with another result chosen. */
 export function withCurrentItems(layout: LayoutConfig): LayoutConfig {
   const items = layout.items.map((item) => {
-    const now = layoutItemFromNode(nodeById(item.sourceNodeId));
-    const room = nodeById(item.sourceNodeId)?.vdRoom || item.room;
-    return now ? { ...item, ...now, room } : item;
+    const node = nodeById(item.sourceNodeId);
+    const now = node ? layoutItemFromNode(node, item.room) : layoutItemFromMember(item.sourceNodeId ?? '', item);
+    return { ...item, ...now, room: toldRoom((now ?? item).room) };
   });
   return { ...layout, items };
+}
+
+/** A client reads of no room that nobody has named. */
+function toldRoom(room: string): string {
+  return room.trim() === UNNAMED_ROOM ? '' : room;
 }
 
 /** Files are often numbered for their order alone. */
@@ -40,7 +62,7 @@ const NUMBERED = /^\d+[-_.、]\s*(?=\D)/;
 /** What stands below a picture; empty where there is nothing to say that a client would understand. */
 export function captionOf({ label, room }: Pick<LayoutItem, 'label' | 'room'>): string {
   const name = label.trim().replace(NUMBERED, '');
-  const saysNothing = !name || name === UNNAMED || name === DROPPED || FILE_NAME.test(name);
+  const saysNothing = !name || name === UNNAMED || name === DROPPED || isPlainName(name);
   return saysNothing ? room.trim() : name;
 }
 
@@ -51,6 +73,11 @@ function nameOf(node: CanvasNode, copies: readonly CanvasNode[] = []): string {
   if (original && picturesOf(original)?.isMedia && !copies.includes(original)) {
     return nameOf(original, [...copies, node]);
   }
+  return ownName(name);
+}
+
+/** A name without what tools have added to it; empty where nothing else is left. */
+function ownName(name: string): string {
   const own = name.replace(BEFORE_NAME, '').replace(BEHIND_NAME, '');
   return own.startsWith(UNNAMED_PICTURE) || MADE_BY_TOOL.test(own) ? '' : own;
 }

@@ -47,6 +47,8 @@ export interface LayoutConfig {
   visionEngine: string;
   visionModel: string;
   items: LayoutItem[];
+  /** What connected generators have made, and the user has taken out of the book, by the ids of the nodes. */
+  dropped: string[];
 }
 
 /** What a book begins with. It is called like its project. */
@@ -67,6 +69,7 @@ export function layoutConfigDefaults(items: LayoutItem[], mode?: unknown): Layou
     visionEngine: '',
     visionModel: '',
     items,
+    dropped: [],
   };
 }
 
@@ -91,6 +94,7 @@ export function storedLayoutConfig(stored: unknown): LayoutConfig {
     visionEngine: said('visionEngine'),
     visionModel: said('visionModel'),
     items: recordsIn(found.items).map(storedItem),
+    dropped: Array.isArray(found.dropped) ? found.dropped.filter((id) => typeof id === 'string') : [],
   };
 }
 

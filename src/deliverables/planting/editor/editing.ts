@@ -15,6 +15,7 @@ import {
 import { runSoftPlant } from '../run-planting';
 import {
   changePlanting,
+  followEdits,
   labelOf,
   plantingOf,
   type SoftPlantNode,
@@ -121,6 +122,10 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
     },
   };
   const unfollow = followNodeWork(({ nodeId }) => nodeId === id && takeProgress());
+  const endEdits = followEdits(id, () => {
+    write();
+    changed();
+  });
   void showSpace();
 
   /** What a run has done meanwhile is seen at once. */
@@ -178,6 +183,7 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
     end() {
       isOpen = false;
       unfollow();
+      endEdits();
     },
   };
 }

@@ -77,6 +77,24 @@ test('what is connected stands on the list; it is the node’s once it is saved,
   expect(items()).toEqual([]);
 });
 
+test('what a picture shows that says nothing of it is called no sofa', async () => {
+  await putNode({
+    id: 'lamp',
+    type: 'image',
+    x: 0,
+    y: 900,
+    ow: 30,
+    oh: 20,
+    fileName: 'IMG_2041.jpg',
+    src: pictureURL(32, 20),
+  });
+  openSoftPlantEditor(card());
+  await userEvent.click(page.getByRole('button', { name: '＋ 添加商品' }));
+  await press(/^IMG_2041/);
+  await press('保存');
+  expect(items().at(-1)).toMatchObject({ sourceNodeId: 'lamp', category: '家具', name: '' });
+});
+
 test('the first press on the picture of another product opens the choice for that one', async () => {
   openSoftPlantEditor(card());
   await expect.poll(() => document.querySelectorAll('.sp-pick-button img').length).toBe(2);
@@ -107,6 +125,18 @@ test('a run goes on while the list is edited: neither takes anything from the ot
   // The words are taken back, and not what was paid for.
   await undo();
   expect(items()).toMatchObject([{ note: '', status: 'done' }]);
+});
+
+test('what is taken off the list while another product is being placed is not bought', async () => {
+  openSoftPlantEditor(card());
+  engine.fates.push(async (call) => {
+    await press('删除', 1);
+    return makeBlue(call);
+  }, makeBlue);
+  await press('生成未植入项（2 张）');
+  await expect.poll(() => engine.calls.length).toBe(1);
+  await expect.poll(() => workOn(card())).toBeUndefined();
+  expect([engine.calls.length, items().map(({ status }) => status)]).toEqual([1, ['done']]);
 });
 
 test('a product that gets another place while it is being placed is still to be placed there', async () => {

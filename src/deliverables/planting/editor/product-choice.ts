@@ -6,14 +6,7 @@ import { projectScope } from '../../../canvas/stage/project-scope';
 import { answered } from '../../../contract/outcome';
 import type { SoftItem } from '../../furnishing/items';
 import { isSoftNode } from '../../furnishing/soft-node';
-import {
-  ANY_FURNITURE,
-  describedBy,
-  guessSoftPlantCategory,
-  NOT_PLACED,
-  type SoftPlantItem,
-  softPlantItemDefaults,
-} from '../planting';
+import { describedBy, NOT_PLACED, type SoftPlantItem, softPlantItemDefaults } from '../planting';
 import { labelOf, softPlantItemHasImage } from '../soft-plant-node';
 import { softPlantFileThumb } from './thumbnails';
 
@@ -43,18 +36,16 @@ export async function softPlantImportProductImage(item: SoftPlantItem): Promise<
   if (!file) return false;
   const stored = answered(await storeImage(scope.project, file));
   const productThumb = await softPlantFileThumb(stored.name);
-  const label = file.name.replace(/\.[^.]*$/, '');
-  // Cameras and shops call their files by numbers.
-  take(item, { productImage: stored.name, productThumb }, guessSoftPlantCategory(label) === ANY_FURNITURE ? '' : label);
+  take(item, { productImage: stored.name, productThumb }, file.name.replace(/\.[^.]*$/, ''));
   return true;
 }
 
 type Product = Partial<Pick<SoftPlantItem, 'productImage' | 'productThumb' | 'sourceNodeId'>>;
 
 /** Another picture is another product, which is not placed yet. What it is says its label, unless the user has said it. */
-function take(item: SoftPlantItem, product: Product, label = ''): void {
+function take(item: SoftPlantItem, product: Product, label: string): void {
   const { category } = softPlantItemDefaults();
   const isNew = !item.name && item.category === category && !softPlantItemHasImage(item);
   const none = { productImage: '', productThumb: '', sourceNodeId: '' };
-  Object.assign(item, none, product, NOT_PLACED, isNew && label && describedBy(label));
+  Object.assign(item, none, product, NOT_PLACED, isNew && describedBy(label));
 }

@@ -1,3 +1,4 @@
+import { withMembers } from '../../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { captureSpaceState, pushSpaceCommand } from '../../../canvas/stage/history/space-history';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
@@ -12,12 +13,14 @@ import { roomReference } from './room-references';
 export function applyRoomToSelection(listed: readonly CanvasNode[], room: string): void {
   if (!listed.length) return;
   const before = captureSpaceState();
-  const left = new Set(listed.flatMap(({ vdRoom }) => vdRoom || []));
-  const ids = new Set(listed.map(({ vdId }) => vdId));
+  const leaving = listed.flatMap(withMembers);
+  const left = new Set(leaving.flatMap((node) => node.room || []));
+  const ids = new Set(leaving.map(({ id }) => id));
   const results = canvasNodes().filter((node) => isVariantNode(node) && ids.has(node.vdSourceId));
   const moving = new Set([...listed, ...results]);
   const [only = ''] = left;
-  const isLeftEmpty = !canvasNodes().some((node) => node.vdRoom === only && !moving.has(node));
+  const staying = canvasNodes().filter((node) => !moving.has(node));
+  const isLeftEmpty = !staying.flatMap(withMembers).some((node) => node.room === only);
   if (left.size === 1 && isLeftEmpty) moveReference(only, room);
   redrawAround(moving, () => {
     for (const node of moving) node.vdRoom = room;

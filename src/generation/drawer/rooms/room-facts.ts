@@ -1,3 +1,4 @@
+import { pictureName } from '../../../canvas/kinds/image/image-node';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../../canvas/stage/node-list';
 import { currentRoom } from '../../../canvas/stage/state-sections';
@@ -31,7 +32,9 @@ export function roomFacts([first, ...others]: readonly CanvasNode[]): RoomFacts 
     room,
     isUnassigned: !first?.vdRoom && room !== '',
     isMixed: rooms.size > 1,
-    ...(node && { reference: { node, label: styleNameOf(node) || node.vdLabel || '参考图', ...useOf(room, node) } }),
+    ...(node && {
+      reference: { node, label: styleNameOf(node) || pictureName(node) || '参考图', ...useOf(room, node) },
+    }),
   };
 }
 

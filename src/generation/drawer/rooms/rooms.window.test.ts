@@ -1,5 +1,6 @@
 import { render } from 'lit-html';
 import { beforeEach, expect, test } from 'vitest';
+import { rebuildCollapsedNode } from '../../../canvas/kinds/groups/group-card';
 import { buildImageNode } from '../../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { undo } from '../../../canvas/stage/history/history';
@@ -57,6 +58,17 @@ test('a picture takes its results along, and the last one its room’s reference
   await undo();
   expect(roomsOf('living', 'made', 'other')).toEqual(['客厅', '客厅', '客厅']);
   expect([currentRoom(), nodeReferences()]).toEqual(['客厅', before]);
+});
+
+test('a room that is left by all but merged pictures keeps its reference, and these take it along', () => {
+  const before = nodeReferences();
+  const merged = ['living', 'other'].map((id) => ({ id: `merged-${id}`, type: 'image', room: '客厅' }));
+  const card = rebuildCollapsedNode({ id: 'merged', type: 'collapsed', template: { nodes: merged } });
+  afterMutation();
+  applyRoomToSelection([node('living'), node('other')], '书房');
+  expect(nodeReferences()).toEqual(before);
+  applyRoomToSelection([card], '茶室');
+  expect(nodeReferences()).toEqual({ anchor: null, rooms: { 茶室: { nodeId: 'other', time: 1, version: 7 } } });
 });
 
 test('pictures of several rooms leave the references where they are', () => {

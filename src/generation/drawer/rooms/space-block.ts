@@ -2,7 +2,7 @@ import './space-block.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { until } from 'lit-html/directives/until.js';
-import { resolveMediaThumbDataURL } from '../../../canvas/stage/media/previews';
+import { turnedMediaThumbDataURL } from '../../../canvas/stage/media/previews';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { say } from '../../../canvas/stage/say';
 import { currentRoom } from '../../../canvas/stage/state-sections';
@@ -73,7 +73,7 @@ function referenceRow({ room, reference, isUnassigned }: RoomFacts): TemplateRes
   const { node, label, time, used, stale } = reference;
   return html`
     <div class="room-reference is-set">
-      <img src=${until(resolveMediaThumbDataURL(node), nothing)} alt="" />
+      <img src=${until(turnedMediaThumbDataURL(node), nothing)} alt="" />
       <p>${isUnassigned ? '归入后使用：' : ''}${label}${time ? ` · ${fmtTime(time)}` : ''}</p>
       <small>旧版空间基准 · 建议改用生成节点的风格参考连线</small>
       <button id="room-ref-clear" class="button quiet" type="button" @click=${() => clearRoomRef(room)}>清除</button>

@@ -3,7 +3,7 @@ import type { DeliveryId } from '../../../contract/services';
 import type { Work } from '../../../desktop/main/seam';
 import { engineConfig } from '../../../shell/main/engine-settings';
 import { NoAnswer } from '../../../shell/main/network/no-answer';
-import { keepAnswer, keepJob, keptJob, type OrderedJob } from '../deliveries';
+import { keepAnswer, keepJob, keptJob, noteSent, type OrderedJob } from '../deliveries';
 import type { Answer } from '../exchange';
 import { keyFor } from '../keyed-exchange';
 import { followDashScope } from './dashscope';
@@ -24,6 +24,7 @@ export function keeping<Request extends { delivery?: DeliveryId; baseURL?: strin
   return async (request, work) => {
     const { delivery: id } = request;
     if (!id) return run(request, work);
+    await noteSent(id);
     // Where the task is known, whatever address the user has set by the time that it is asked for.
     const baseURL = request.baseURL || engineConfig(engineIn(kind)).baseURL;
     const result = run(request, { ...work, ordered: (taskId) => keepJob(id, { kind, taskId, baseURL }) });

@@ -1,7 +1,8 @@
 import type { ImageSize } from '../../../contract/image-header';
+import type { Turned } from '../../../contract/turned';
 import { turnsByKey } from '../../../contract/turns';
 import { type DecodingProcess, ProcessGone, startDecodingProcess } from './decoding-process';
-import type { PictureSource, Size, Turned } from './picture-process';
+import type { PictureSource, Size } from './picture-process';
 
 /** After so many milliseconds without work, the process gives its memory back. */
 const PATIENCE = 10_000;
@@ -46,9 +47,9 @@ export async function jpegOf(bytes: Buffer): Promise<Uint8Array | null> {
   return work((process) => process.run('jpeg', bytes));
 }
 
-/** The picture of a file mirrored and turned, in a file of the same type; null when it cannot be decoded. */
-export function turnedPicture(path: string, ending: string, turned: Turned): Promise<Uint8Array | null> {
-  return work((process) => process.run('turn', { source: path, ending, ...turned }));
+/** The picture mirrored and turned, in a file of the same type; null when it cannot be decoded. */
+export function turnedPicture(source: PictureSource, ending: string, turned: Turned): Promise<Uint8Array | null> {
+  return work((process) => process.run('turn', { source, ending, ...turned }));
 }
 
 /** The picture upright in small sizes, each the longer side in pixels; null when it cannot be decoded. */

@@ -1,6 +1,7 @@
 import { toNamespacedPath } from 'node:path';
 import type { SharpOptions } from 'sharp';
 import { MAX_SIDE } from '../../../contract/image-header';
+import type { Turned } from '../../../contract/turned';
 import { loadLibrary } from './library';
 import { withMemory } from './memory';
 
@@ -28,12 +29,6 @@ export interface PictureProcessJobs {
   turn(job: { source: PictureSource; ending: string } & Turned): Promise<Uint8Array>;
   /** The picture upright as WebP with at most so many pixels on its longer side, for each of these numbers. */
   reduce(job: { source: PictureSource; edges: readonly number[] }): Promise<{ full: Size; pictures: Uint8Array[] }>;
-}
-
-export interface Turned {
-  rotation: number;
-  flipX: boolean;
-  flipY: boolean;
 }
 
 const OPTIONS: SharpOptions = { failOn: 'truncated', sequentialRead: true, limitInputPixels: MAX_SIDE ** 2 };

@@ -1,11 +1,12 @@
 import { readdir } from 'node:fs/promises';
-import { basename } from 'node:path';
+import { basename, extname } from 'node:path';
 import type { NodeRecord } from '../../../contract/canvas-state';
 import type { Available } from '../../../contract/outcome';
-import { isRecord } from '../../../contract/plain';
+import { isRecord, recordsIn } from '../../../contract/plain';
+import { isUpright, recordedTurn } from '../../../contract/turned';
 import { readUnlinked } from '../../../desktop/main/links';
 import { ensureCanvasCache } from '../canvas/load-canvas';
-import { isDrawing } from '../decoding/decoder';
+import { isDrawing, turnedPicture } from '../decoding/decoder';
 import { imageDataURL } from '../file-names';
 import { readThumbMeta, type ThumbMeta } from '../thumbnails/thumb-meta';
 import { thumbCacheInfo, thumbsPath } from '../thumbnails/thumbnail-files';
@@ -17,29 +18,53 @@ const MIN_SIDE = 160;
 const MOST_DRAWINGS = 12;
 
 /**
- * A picture for the project's card, from its stored thumbnails: what was generated before what was imported, and
- * photographs before plans.
+ * A picture for the project's card as it is seen on the canvas, from its stored thumbnails: what was generated before what
+ * was imported, and photographs before plans.
  * Reads one file after another, because it stands in the background.
  */
 export async function projectCover(projectPath: string): Promise<Cover> {
   if (!projectPath) return { ok: false };
   try {
     const files = new Set(await readdir(await thumbsPath(projectPath)));
-    const cover = (await shownThumbnail(projectPath, files)) ?? (await largestThumbnail(projectPath, files));
+    const nodes = await nodesOf(projectPath);
+    const cover = (await shownThumbnail(projectPath, nodes, files)) ?? (await largestThumbnail(projectPath, files));
     if (!cover) return { ok: false };
     const { file, width, height, source } = cover;
-    const bytes = await readUnlinked(await thumbsPath(projectPath, file));
+    const stored = await readUnlinked(await thumbsPath(projectPath, file));
+    const bytes = await asSeen(stored, extname(file), nodes.find(isShowing(source)));
     return { ok: true, dataURL: imageDataURL(file, bytes), width, height, name: source, cached: true };
   } catch {
     return { ok: false };
   }
 }
 
-/** That of the first photograph on the canvas; of the first picture when all are drawings. */
-async function shownThumbnail(projectPath: string, files: ReadonlySet<string>): Promise<ThumbMeta | null> {
+/** All nodes of the canvas, also those that are merged into a card. */
+async function nodesOf(projectPath: string): Promise<NodeRecord[]> {
   const canvas = await ensureCanvasCache(projectPath).catch(() => null);
+  const merged = ({ template }: NodeRecord) => (isRecord(template) ? recordsIn(template.nodes) : []) as NodeRecord[];
+  return [...(canvas?.state.nodes.values() ?? [])].flatMap((node) => [node, ...merged(node)]);
+}
+
+/** Whether a node shows this stored picture. */
+function isShowing(name: string) {
+  return ({ src, results }: NodeRecord) =>
+    [src, ...(Array.isArray(results) ? results : [])].some((source) => nameOf(source) === name);
+}
+
+async function asSeen(picture: Buffer, ending: string, node: NodeRecord | undefined): Promise<Buffer> {
+  const turned = node && recordedTurn(node);
+  const seen = turned && !isUpright(turned) && (await turnedPicture(picture, ending, turned));
+  return seen ? Buffer.from(seen) : picture;
+}
+
+/** That of the first photograph on the canvas; of the first picture when all are drawings. */
+async function shownThumbnail(
+  projectPath: string,
+  nodes: readonly NodeRecord[],
+  files: ReadonlySet<string>,
+): Promise<ThumbMeta | null> {
   const drawings: ThumbMeta[] = [];
-  for (const name of picturesByRank([...(canvas?.state.nodes.values() ?? [])])) {
+  for (const name of picturesByRank(nodes)) {
     const meta = await bestThumbnail(projectPath, name, files);
     if (!meta) continue;
     if (!(await isDrawing(await readUnlinked(await thumbsPath(projectPath, meta.file))))) return meta;
@@ -78,7 +103,7 @@ async function metaOf(projectPath: string, name: string, files: ReadonlySet<stri
 }
 
 /** The canvas's stored pictures, newest first within each kind: results, comparisons, layouts, imports. */
-function picturesByRank(nodes: NodeRecord[]): Set<string> {
+function picturesByRank(nodes: readonly NodeRecord[]): Set<string> {
   const ofKind = (type: string) => nodes.filter((node) => node.type === type).reverse();
   const sources: unknown[] = [
     ...ofKind('variant').flatMap(({ results, cur }) => {

@@ -279,3 +279,19 @@ test('a cover shows a photograph, and a plan only where there is nothing else', 
   await add('room.png', '#443322', '#c8b8a0');
   expect(await projectCover(path)).toMatchObject({ name: 'room.png' });
 });
+
+test('a cover shows its picture turned as it is on the canvas, also when that is merged into a card', async () => {
+  const { path } = await created('老宅');
+  writeFileSync(join(path, 'Content', 'room.png'), '');
+  const { base = '' } = (await thumbCacheInfo(path, 'room.png', 256)) ?? {};
+  const half = { create: { width: 128, height: 128, channels: 3, background: '#803020' } } as const;
+  const bytes = await sharp(half).extend({ right: 128, background: '#203080' }).webp().toBuffer();
+  await storeThumbnail(base, 256, { bytes, format: 'webp' }, { source: 'room.png', width: 2000, height: 1000 });
+  const photograph = { id: '1', type: 'image', src: 'room.png', rotation: 90 };
+  for (const node of [photograph, { id: '2', type: 'collapsed', template: { nodes: [photograph] } }]) {
+    await saveCanvas(path, canvasOf(node));
+    const cover = await projectCover(path);
+    const shown = sharp(Buffer.from(cover.ok ? (cover.dataURL.split(',')[1] ?? '') : '', 'base64'));
+    expect(await shown.metadata()).toMatchObject({ width: 128, height: 256 });
+  }
+});

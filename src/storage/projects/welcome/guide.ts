@@ -51,7 +51,12 @@ export const openGuideProject = userAction(async () => {
   // An empty one is of no use: it was left before it was written, or its user wants a new one.
   if (answer.exists && nodes.length > 0) return;
   const scope = projectScope();
-  const isBuilt = await buildContent?.().catch((failure) => logBoot(`ERROR: ${failureText(failure)}`));
+  let trouble = '，请重启应用重试';
+  const isBuilt = await buildContent?.().catch((failure) => {
+    // On a full disk, a new start would change nothing.
+    trouble = `：${failureText(failure)}`;
+    logBoot(`ERROR: ${failureText(failure)}`);
+  });
   // Who has gone elsewhere meanwhile finds it written when they come back.
-  if (!isBuilt && scope?.isOpen()) toast('说明书内容构建失败，请重启应用重试', true);
+  if (!isBuilt && scope?.isOpen()) toast(`说明书内容构建失败${trouble}`, true);
 });

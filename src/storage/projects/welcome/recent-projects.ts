@@ -11,10 +11,15 @@ import { openProject } from '../opening';
 const SHOWN_PROJECTS = 5;
 const MOST_COVERS = 8;
 
-/** The cards' pictures as data URLs, by project folder. */
+/** The cards' pictures as data URLs. */
 const welcomeBackgroundCache = new Map<string, string>();
 // The picture may have gone, or there may be a better one.
-followSaves(({ project }) => void welcomeBackgroundCache.delete(project.path));
+followSaves(({ project }) => void welcomeBackgroundCache.delete(coverName(project)));
+
+/** Another project can come into the folder of one that was deleted. */
+function coverName({ id, path }: ProjectRecord): string {
+  return `${id} ${path}`;
+}
 
 /** The newest projects as cards; the very newest takes the whole row. */
 export function recentProjects(projects: ProjectRecord[]): TemplateResult {
@@ -49,15 +54,16 @@ function card(project: ProjectRecord, place: number): TemplateResult {
   `;
 }
 
-async function applyProjectCardCover(card: HTMLElement, { path }: ProjectRecord): Promise<void> {
-  const cover = welcomeBackgroundCache.get(path) ?? (await readCover(path));
+async function applyProjectCardCover(card: HTMLElement, project: ProjectRecord): Promise<void> {
+  const name = coverName(project);
+  const cover = welcomeBackgroundCache.get(name) ?? (await readCover(project.path));
   // The dialog may have been closed, and opened anew with other cards.
   if (!cover || !card.isConnected) return;
-  if (!welcomeBackgroundCache.has(path) && welcomeBackgroundCache.size >= MOST_COVERS) {
+  if (!welcomeBackgroundCache.has(name) && welcomeBackgroundCache.size >= MOST_COVERS) {
     const [oldest] = welcomeBackgroundCache.keys();
     welcomeBackgroundCache.delete(oldest ?? '');
   }
-  welcomeBackgroundCache.set(path, cover);
+  welcomeBackgroundCache.set(name, cover);
   card.style.setProperty('--vd-card-cover', `url("${cover}")`);
   card.classList.add('has-cover');
 }

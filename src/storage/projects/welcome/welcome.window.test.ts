@@ -88,7 +88,11 @@ test('the newest projects have cards with their pictures, and open with a click'
   if (scope) tellOfSave(scope);
   await openWelcome();
   await vi.waitFor(() => expect(cards()[0]?.style.getPropertyValue('--vd-card-cover')).toContain('bmV3'));
+  // Another project has come into that folder.
+  answers['project:cover'] = { ok: true, dataURL: 'data:image/gif;base64,b3RoZXI=' };
+  answers['project:list'] = [{ ...first, id: 'another' }];
   await openWelcome();
+  await vi.waitFor(() => expect(cards()[0]?.style.getPropertyValue('--vd-card-cover')).toContain('b3RoZXI'));
   dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
   expect(dialog()).toBeNull();
 });
@@ -227,9 +231,9 @@ test('the guide is offered once it can be written, and is never written into ano
   end();
   await openGuideProject();
   expect([shown(), build.mock.calls.length]).toEqual([['二'], 1]);
-  build.mockRejectedValueOnce(new Error('坏了'));
+  build.mockRejectedValueOnce(new Error('磁盘空间不足'));
   await openGuideProject();
-  expect(toasts()).toContain('说明书内容构建失败，请重启应用重试');
+  expect(toasts()).toContain('说明书内容构建失败：磁盘空间不足');
   answers['project:guide'] = { ok: true, project: second, exists: true };
   await openGuideProject();
   expect(build).toHaveBeenCalledTimes(2);
@@ -249,7 +253,7 @@ test('a guide that is left before it is written is written when it is seen again
   await openProject(first);
   writing.open();
   await opening;
-  expect(toasts()).not.toContain('说明书内容构建失败，请重启应用重试');
+  expect(toasts().join()).not.toContain('说明书内容构建失败');
 
   // Leaving it has stored it as it was.
   answers['project:guide'] = { ok: true, project: guide, exists: true };

@@ -2,7 +2,7 @@ import { addToCapture, beginCreationCapture, commitCreationCapture } from '../..
 import { select } from '../../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../../canvas/editing/selection/untouched';
 import { addImage } from '../../../canvas/kinds/image/add-image';
-import { cardWidth } from '../../../canvas/kinds/image/image-node';
+import { cardWidth, pictureName } from '../../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../../canvas/stage/constants';
 import { isTooLarge } from '../../../canvas/stage/media/decoding/aside';
@@ -33,7 +33,7 @@ export interface Marked {
  * as it is seen. Fails with the reason.
  */
 export async function addMarkedCopy({ scope, source, previewHeight }: Marked, ops: readonly DrawOp[]): Promise<void> {
-  const [read, label] = [takeOriginal(source), `标记图 · ${source.vdLabel || '图片'}`];
+  const [read, label] = [takeOriginal(source), `标记图 · ${pictureName(source) || '图片'}`];
   const [capture, pressed] = [beginCreationCapture(), selectionMoment()];
   const { node } = await lasting(
     { scope, job: '标记保存', running: 1 },

@@ -14,7 +14,7 @@ import { say } from '../../../stage/say';
 import { findFreeNodePlacement } from '../../../stage/view/free-place';
 import { addImage } from '../add-image';
 import { besideNode } from '../beside-node';
-import { cardWidth } from '../image-node';
+import { cardWidth, pictureName } from '../image-node';
 import type { BackgroundJobs } from './worker';
 
 const aside = jobsAside<BackgroundJobs>(() => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' }));
@@ -55,7 +55,7 @@ async function runLocalRemoveBackground(node: CanvasNode): Promise<WorkOutcome> 
 
 async function remove({ scope, signal }: OngoingWork, node: CanvasNode): Promise<WorkOutcome> {
   const capture = beginCreationCapture();
-  const label = `${node.vdLabel || '图片'} · 去背景`;
+  const label = `${pictureName(node) || '图片'} · 去背景`;
   const address = await originalOutputDataURL(node);
   if (!address) throw new Error('没有读取到源图片');
   const subject = await aside('cutOut', { address });

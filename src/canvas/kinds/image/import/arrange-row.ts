@@ -1,3 +1,4 @@
+import { inColumns } from '../../../editing/arranging/columns';
 import type { Size } from '../../../stage/media/pictures';
 import type { Point } from '../../../stage/view/view';
 import { cardWidth, type ImageNode } from '../image-node';
@@ -27,29 +28,35 @@ interface Expected {
 export function arrangeRow(expected: Expected, centre: Point): (image: ImageNode) => void {
   const isRow = expected.sizes.length === 0 || expected.count <= MOST_IN.row;
   const shared = isRow ? undefined : columnWidth(expected.sizes);
-  const perRow = shared ? columnCount(expected, shared) : Number.POSITIVE_INFINITY;
-  const corner = { ...centre };
-  const next = { ...centre };
-  let count = 0;
-  let rowHeight = 0;
+  const isMany = !!shared && expected.count > MOST_IN.twoColumns;
+  const nextPlace = isMany ? inBlock(expected, shared) : inRows(shared ? 2 : expected.count);
+  let corner: Point | undefined;
   return (image) => {
     const scale = shared ? shared / image.width() : 1;
     const [width, height] = [image.width() * scale, image.height() * scale];
-    if (count === 0) {
-      corner.x -= width / 2;
-      corner.y -= height / 2;
-      Object.assign(next, corner);
-    } else if (count % perRow === 0) {
-      next.x = corner.x;
+    corner ??= { x: centre.x - width / 2, y: centre.y - height / 2 };
+    const { x, y } = nextPlace({ width, height });
+    // As it will be stored.
+    image.position({ x: Math.round(corner.x + x), y: Math.round(corner.y + y) });
+    image.scale({ x: scale, y: scale });
+  };
+}
+
+/** Answers the place of one picture after the other, in rows that are as high as their highest. */
+function inRows(perRow: number): (size: Size) => Point {
+  const next = { x: 0, y: 0 };
+  let [count, rowHeight] = [0, 0];
+  return ({ width, height }) => {
+    if (count > 0 && count % perRow === 0) {
+      next.x = 0;
       next.y += rowHeight + GAP;
       rowHeight = 0;
     }
-    // As it will be stored.
-    image.position({ x: Math.round(next.x), y: Math.round(next.y) });
-    image.scale({ x: scale, y: scale });
+    const place = { ...next };
     next.x += width + GAP;
     rowHeight = Math.max(rowHeight, height);
     count += 1;
+    return place;
   };
 }
 
@@ -59,9 +66,9 @@ function columnWidth(sizes: readonly Size[]): number {
   return Math.min(...(measures.length ? measures : sizes).map(({ width, height }) => cardWidth(width, height)));
 }
 
-function columnCount({ count, sizes, viewShape }: Expected, width: number): number {
-  if (count <= MOST_IN.twoColumns) return 2;
+/** The same in as many columns as give all of them the view's shape. */
+function inBlock({ count, sizes, viewShape }: Expected, width: number): (size: Size) => Point {
   const heights = sizes.map((size) => (width * size.height) / size.width);
-  const height = heights.reduce((sum, each) => sum + each, 0) / heights.length;
-  return Math.max(2, Math.round(Math.sqrt((count * viewShape * (height + GAP)) / (width + GAP))));
+  const averageHeight = heights.reduce((sum, each) => sum + each, 0) / heights.length;
+  return inColumns({ count, width, averageHeight }, { gap: GAP, viewShape });
 }

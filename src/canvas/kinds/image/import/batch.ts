@@ -12,7 +12,10 @@ import type { Incoming } from '../../../stage/media/new-pictures';
 import type { Size } from '../../../stage/media/pictures';
 import { type ProjectScope, requireProject } from '../../../stage/project-scope';
 import { say } from '../../../stage/say';
+import { redrawNodes } from '../../../stage/scene/redrawing-nodes';
 import { isCulled } from '../../../stage/scene/scene-runtime';
+import { withoutDrawing } from '../../../stage/scene/without-drawing';
+import { freeFrame } from '../../../stage/textures/quiet';
 import { bringIntoView } from '../../../stage/view/fitting';
 import { freeArea } from '../../../stage/view/free-area';
 import { ownMiddle } from '../../../stage/view/free-place';
@@ -46,6 +49,9 @@ interface Batch {
 /** While one picture is decoded, so many after it are stored. */
 const AHEAD = 8;
 
+/** Pictures that are ready together come onto the canvas for so many milliseconds at a time; a frame comes in between. */
+const SLICE = 6;
+
 /** How many pictures settle how wide a column is: of thousands, the first would be long in coming. */
 const MEASURED = 60;
 
@@ -77,23 +83,29 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   const place = arrangeRow({ count: pictures.length, sizes, viewShape: width / height }, at);
   const failures = new Map<string, string[]>();
   const made: ImageNode[] = [];
+  const fresh: ImageNode[] = [];
+  let pauseAt = performance.now() + SLICE;
   const lookedAt = shownView();
   for (const [index, picture] of pictures.entries()) {
+    if (fresh.length > 0 && (!coming[0]?.isReady || performance.now() > pauseAt)) {
+      await showTogether(fresh);
+      pauseAt = performance.now() + SLICE;
+    }
     sayProgress(index + 1, pictures.length);
     const further = pictures[index + AHEAD];
     if (further) coming.push(begin(scope, further, isSeen));
     try {
-      const build = await coming.shift();
-      const node = build?.({ label: picture.label?.(), fileName: picture.fileName }, picture.record);
+      const build = await coming.shift()?.build;
+      const what = { label: picture.label?.(), fileName: picture.fileName };
+      const node = withoutDrawing(() => build?.(what, picture.record));
       if (!scope.isOpen()) return made.length;
       if (!node) continue;
       made.push(node);
+      fresh.push(node);
       addToCapture(capture, node);
-      place(node);
+      withoutDrawing(() => place(node));
       last = node;
       batch.made?.(node, capture);
-      // Each picture is seen, and saved, as soon as it is there.
-      afterMutation(undefined, [node]);
     } catch (failure) {
       if (!scope.isOpen()) return made.length;
       const reason = failureText(failure, '图片无法导入');
@@ -103,10 +115,27 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   tellFailures(failures, batch.failed);
   const count = made.length;
   if (!count) return 0;
+  if (count > 1) {
+    await showTogether(fresh);
+    if (!batch.keepView && scope.isOpen() && isSameView(lookedAt, shownView())) {
+      bringIntoView(made);
+      // Another view fills a frame by itself.
+      await freeFrame();
+    }
+  }
+  if (!scope.isOpen()) return count;
   commitCreationCapture(capture, batch.step);
+  redrawNodes(fresh);
   afterMutation((count > 1 && batch.done?.(count)) || batch.doneOne || '图片已导入', made);
-  if (count > 1 && !batch.keepView && isSameView(lookedAt, shownView())) bringIntoView(made);
   return count;
+}
+
+/** Each picture is seen, and saved, as soon as it is there. A frame comes before the next ones. */
+async function showTogether(fresh: ImageNode[]): Promise<void> {
+  const nodes = fresh.splice(0);
+  redrawNodes(nodes);
+  afterMutation(undefined, nodes);
+  await freeFrame();
 }
 
 async function sizesOf(pictures: readonly Incoming[]): Promise<Size[]> {
@@ -124,10 +153,18 @@ function tellFailures(failures: ReadonlyMap<string, string[]>, before = ''): voi
 
 type Build = Awaited<ReturnType<typeof prepareImage>>;
 
-function begin(scope: ProjectScope, picture: Incoming, isSeen: () => boolean): Promise<Build | null> {
-  const coming = prepare(scope, picture, isSeen);
+interface Coming {
+  build: Promise<Build | null>;
+  isReady: boolean;
+}
+
+function begin(scope: ProjectScope, picture: Incoming, isSeen: () => boolean): Coming {
+  const coming: Coming = { build: prepare(scope, picture, isSeen), isReady: false };
+  const end = () => {
+    coming.isReady = true;
+  };
   // Its failure is told when its turn comes.
-  coming.catch(() => {});
+  coming.build.then(end, end);
   return coming;
 }
 

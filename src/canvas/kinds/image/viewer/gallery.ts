@@ -44,22 +44,24 @@ export function buildGallery(): LightboxItem[] {
 export function galleryItemsOf(node: CanvasNode): LightboxItem[] {
   const pictures = nodeKind(node.vdType)?.pictures;
   const shown = mediaNodeSource(node);
-  return (pictures?.viewed?.(node) ?? []).map(({ label, detail = '', resultIndex }) => {
-    const src = mediaNodeSource(node, resultIndex);
-    return {
-      key: [node.vdType, node.vdId, resultIndex].filter((part) => part !== undefined).join(':'),
-      nodeId: node.vdId,
-      resultIndex,
-      src,
-      label,
-      detail,
-      room: node.vdRoom ?? '',
-      isFinal: !!node.vdStar,
-      turned: mediaNodeTransform(node, resultIndex),
-      // Of several results, the node knows only the one that it shows.
-      size: src === shown ? pictures?.fullSize?.(node) : undefined,
-    };
-  });
+  return (pictures?.viewed?.(node) ?? []).map(
+    ({ label, detail = '', resultIndex, room = node.vdRoom ?? '', isFinal = !!node.vdStar }) => {
+      const src = mediaNodeSource(node, resultIndex);
+      return {
+        key: [node.vdType, node.vdId, resultIndex].filter((part) => part !== undefined).join(':'),
+        nodeId: node.vdId,
+        resultIndex,
+        src,
+        label,
+        detail,
+        room,
+        isFinal,
+        turned: mediaNodeTransform(node, resultIndex),
+        // Of several results, the node knows only the one that it shows.
+        size: src === shown ? pictures?.fullSize?.(node) : undefined,
+      };
+    },
+  );
 }
 
 /** A picture that belongs to no node. */

@@ -171,7 +171,8 @@ export function openViewer(gallery: readonly LightboxItem[], first: LightboxItem
     close: () => (pair ? stopComparing() : close()),
     commands,
   });
-  viewer.focus();
+  // In the frame that lays it out: the page would be laid out once more for the focus.
+  requestAnimationFrame(() => viewer.focus());
   showCurrent();
   scrollToPlace(viewer, placeOfCurrent(), 'instant');
   return { draw, close };
