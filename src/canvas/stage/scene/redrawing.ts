@@ -8,6 +8,9 @@ import { childrenInView, syncToView } from './scene-runtime';
 /** More parts are drawn as one that holds them all: each node would be looked for in every part. */
 const MOST_PARTS = 16;
 
+/** So many things in view are drawn in one frame. What shows more of them is drawn in bands, one a frame. */
+const AT_ONCE = 500;
+
 /** How many milliseconds after only parts were drawn everything is, once the user rests. */
 const REST = 1000;
 
@@ -28,6 +31,12 @@ let changed: Box[] | null = null;
 
 /** The parts of the world that came into view when the rest was shrunk, and are still empty. */
 let empty: Box[] = [];
+
+/** Into how many bands the stage is cut, from the top, which one is drawn next, and how many are still to be. */
+let bands = { count: 1, next: 0, left: 0 };
+
+/** The frame in which more of what is missing will be drawn. */
+let restFrame = 0;
 
 /** How often the layer was drawn for more than a pan. */
 let changes = 0;
@@ -50,6 +59,15 @@ export function redrawParts(parts: readonly Box[]): void {
     if (all) changed = [all];
   }
   drawSoon();
+}
+
+/**
+ * The same for parts that show the same things as before, only sharper: on a crowded canvas, that takes several frames, and
+ * nobody has to wait for it.
+ */
+export function refreshParts(parts: readonly Box[]): void {
+  if (parts.length > MOST_PARTS && isCrowded()) drawInBands();
+  else redrawParts(parts);
 }
 
 /** The same number as long as the view has only been panned: whoever draws on the nodes' layer draws what he did before. */
@@ -105,23 +123,33 @@ export function takeOverDrawing(): void {
 function draw(): void {
   syncToView();
   const now: Shown = { ...stage().position(), zoom: stage().scaleX(), ...stage().size() };
-  const kept = shown && changed ? whereKept(shown, now) : undefined;
+  const before = changed ? shown : undefined;
+  const kept = before && whereKept(before, now);
   const isPan = kept?.width === now.width;
   if (!isPan || changed?.length) changes += 1;
   const strips = kept ? [...empty.map(pixelBox), ...around(kept, now)] : [];
   const parts = kept && changed ? changed.map(pixelBox) : [];
+  const isInBands = before && !kept && !isMoving && isCrowded();
   // What fails half way cannot be built upon.
   shown = undefined;
   empty = [];
-  const pen = moveDrawn(kept, isPan);
-  if (kept && !isPan) {
+  const pen = moveDrawn(isInBands ? placeOf(before, now) : kept, isPan);
+  if (isInBands) {
+    clearTimeout(timer);
+    changed = [];
+    drawInBands();
+  } else if (kept && !isPan) {
     // To fill the strips takes as long as to shrink the rest: the next frame would be late.
     empty = strips.map(absRect);
-    requestAnimationFrame(fillEmpty);
+    drawRestSoon();
   } else {
     // What changes from now on is for the next time.
     changed = [];
-    drawStripsAndParts(pen, strips, parts);
+    const isBandDue = !!kept && !isMoving && bands.left > 0;
+    if (!isBandDue || strips.length > 0 || parts.length > 0) drawStripsAndParts(pen, strips, parts);
+    // Where the picture has been moved, those that are drawn already lie elsewhere.
+    if (strips.length > 0 && bands.left > 0) bands = { ...bands, next: 0, left: bands.count };
+    if (isBandDue) drawBand(pen);
   }
   shown = now;
 }
@@ -131,6 +159,7 @@ function drawStripsAndParts(pen: CanvasRenderingContext2D, strips: readonly Box[
   clearTimeout(timer);
   const all = [...strips, ...parts];
   if (all.length === 0 || all.some((part) => isWithin(stageBox(), part))) {
+    bands.left = 0;
     drawParts(pen);
     return;
   }
@@ -140,8 +169,30 @@ function drawStripsAndParts(pen: CanvasRenderingContext2D, strips: readonly Box[
   timer = window.setTimeout(drawAllAtRest, REST);
 }
 
-function fillEmpty(): void {
-  if (empty.length > 0) layers().main.draw();
+function isCrowded(): boolean {
+  return childrenInView(false).length > AT_ONCE;
+}
+
+/** Draws everything anew over what is shown, one band after the other. */
+function drawInBands(): void {
+  bands.left = bands.count;
+  drawRestSoon();
+}
+
+function drawBand(pen: CanvasRenderingContext2D): void {
+  const { width, height } = stage().size();
+  const count = Math.ceil(childrenInView(false).length / AT_ONCE) || 1;
+  if (count !== bands.count) bands = { count, next: 0, left: count };
+  drawParts(pen, [onScreenPixels({ x: 0, y: (bands.next * height) / count, width, height: height / count })]);
+  bands = { count, next: (bands.next + 1) % count, left: bands.left - 1 };
+  if (bands.left > 0) drawRestSoon();
+}
+
+function drawRestSoon(): void {
+  cancelAnimationFrame(restFrame);
+  restFrame = requestAnimationFrame(() => {
+    if (empty.length > 0 || bands.left > 0) layers().main.draw();
+  });
 }
 
 /** Puts what is drawn already where the new view keeps it, and answers the pen for all the rest. */
@@ -173,6 +224,7 @@ function wantedRatio(): number {
 /** Makes up for whoever changes more than the parts that he names, or changes something without a word. */
 function drawAllAtRest(): void {
   if (viewportGestureActive()) timer = window.setTimeout(drawAllAtRest, REST);
+  else if (shown && changed && isCrowded()) drawInBands();
   else layers().main.batchDraw();
 }
 
@@ -205,13 +257,22 @@ function whereKept(from: Shown, to: Shown): Box | undefined {
   const ratio = layers().main.getCanvas().getPixelRatio();
   const isFine = isMoving || (!isRough && ratio >= wantedRatio());
   if (!isFine || from.width !== to.width || from.height !== to.height) return undefined;
-  const grown = to.zoom / from.zoom;
-  const [x, y] = [to.x - from.x * grown, to.y - from.y * grown];
-  if (grown !== 1) {
-    return isMoving && grown < 1 ? { x, y, width: to.width * grown, height: to.height * grown } : undefined;
-  }
+  const place = placeOf(from, to);
+  const { x, y, width } = place;
+  if (width !== to.width) return isMoving && width < to.width ? place : undefined;
   const isWhole = [x, y, x * ratio, y * ratio].every((distance) => Math.abs(distance - Math.round(distance)) < 0.001);
   return isWhole ? { x: Math.round(x), y: Math.round(y), width: to.width, height: to.height } : undefined;
+}
+
+/** Where on the stage that lies now which one view shows of another. */
+function placeOf(from: Shown, to: Shown): Box {
+  const grown = to.zoom / from.zoom;
+  return {
+    x: to.x - from.x * grown,
+    y: to.y - from.y * grown,
+    width: from.width * grown,
+    height: from.height * grown,
+  };
 }
 
 /** Drawn onto itself, a canvas takes ten times as long as by way of another one. */
