@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, request, type ServerResponse } from
 import { type AddressInfo, connect, isIP, type LookupFunction } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { type Session, session } from 'electron';
-import { hostOf, isNearHost } from './nearby';
+import { hostOf, isNearHost, leadNearby } from './nearby';
 
 /** Shares nothing with the application's pages. */
 const PARTITION = 'outward';
@@ -43,7 +43,7 @@ const lookup: LookupFunction = (host, { all }, answer) => {
   session.defaultSession.resolveHost(host).then(
     ({ endpoints }) => {
       const [first, ...others] = endpoints.map(({ address }) => ({ address, family: isIP(address) }));
-      if (!first || endpoints.some(({ address }) => isNearHost(address))) answer(refusal(host), '');
+      if (!first || leadNearby(endpoints)) answer(refusal(host), '');
       else if (all) answer(null, [first, ...others]);
       else answer(null, first.address, first.family);
     },
