@@ -8,8 +8,11 @@ import { childrenInView, syncToView } from './scene-runtime';
 /** More parts are drawn as one that holds them all: each node would be looked for in every part. */
 const MOST_PARTS = 16;
 
-/** So many things in view are drawn in one frame. What shows more of them is drawn in bands, one a frame. */
-const AT_ONCE = 500;
+/** A frame in which a part of a crowded canvas is drawn is to take so many milliseconds. */
+const FRAME = { least: 20, most: 40 };
+
+/** So many things are drawn in a frame on the slowest machine. */
+const FEWEST = 250;
 
 /** How many milliseconds after only parts were drawn everything is, once the user rests. */
 const REST = 1000;
@@ -32,8 +35,14 @@ let changed: Box[] | null = null;
 /** The parts of the world that came into view when the rest was shrunk, and are still empty. */
 let empty: Box[] = [];
 
-/** Into how many bands the stage is cut, from the top, which one is drawn next, and how many are still to be. */
-let bands = { count: 1, next: 0, left: 0 };
+/** How many things can be drawn in one frame: with more of them in view, the canvas is crowded. It depends on the machine. */
+let atOnce = 500;
+
+/**
+ * Everything is being drawn anew from the top: so much of the height is done, from 0 to 1. What is `stale` has changed since
+ * it was drawn.
+ */
+let pass = { done: 1, isStale: false };
 
 /** The frame in which more of what is missing will be drawn. */
 let restFrame = 0;
@@ -66,7 +75,7 @@ export function redrawParts(parts: readonly Box[]): void {
  * nobody has to wait for it.
  */
 export function refreshParts(parts: readonly Box[]): void {
-  if (parts.length > MOST_PARTS && isCrowded()) drawInBands();
+  if (parts.length > MOST_PARTS && isCrowded()) passAgain();
   else redrawParts(parts);
 }
 
@@ -129,15 +138,16 @@ function draw(): void {
   if (!isPan || changed?.length) changes += 1;
   const strips = kept ? [...empty.map(pixelBox), ...around(kept, now)] : [];
   const parts = kept && changed ? changed.map(pixelBox) : [];
-  const isInBands = before && !kept && !isMoving && isCrowded();
+  const isJump = before && !kept && !isMoving && isCrowded();
   // What fails half way cannot be built upon.
   shown = undefined;
   empty = [];
-  const pen = moveDrawn(isInBands ? placeOf(before, now) : kept, isPan);
-  if (isInBands) {
+  const pen = moveDrawn(isJump ? placeOf(before, now) : kept, isPan);
+  if (isJump) {
     clearTimeout(timer);
     changed = [];
-    drawInBands();
+    pass = { done: 0, isStale: false };
+    drawRestSoon();
   } else if (kept && !isPan) {
     // To fill the strips takes as long as to shrink the rest: the next frame would be late.
     empty = strips.map(absRect);
@@ -145,11 +155,11 @@ function draw(): void {
   } else {
     // What changes from now on is for the next time.
     changed = [];
-    const isBandDue = !!kept && !isMoving && bands.left > 0;
-    if (!isBandDue || strips.length > 0 || parts.length > 0) drawStripsAndParts(pen, strips, parts);
-    // Where the picture has been moved, those that are drawn already lie elsewhere.
-    if (strips.length > 0 && bands.left > 0) bands = { ...bands, next: 0, left: bands.count };
-    if (isBandDue) drawBand(pen);
+    const isUnderWay = !!kept && !isMoving && pass.done < 1;
+    if (!isUnderWay || strips.length > 0 || parts.length > 0) drawStripsAndParts(pen, strips, parts);
+    // What is done lies elsewhere when the picture has been moved.
+    pass.isStale ||= pass.done < 1 && strips.length > 0;
+    if (isUnderWay) goOn(pen);
   }
   shown = now;
 }
@@ -159,8 +169,9 @@ function drawStripsAndParts(pen: CanvasRenderingContext2D, strips: readonly Box[
   clearTimeout(timer);
   const all = [...strips, ...parts];
   if (all.length === 0 || all.some((part) => isWithin(stageBox(), part))) {
-    bands.left = 0;
+    pass = { done: 1, isStale: false };
     drawParts(pen);
+    learnFrom(childrenInView(false).length);
     return;
   }
   // One after the other, what came into view takes a fraction of the time: within several parts, each line takes long.
@@ -170,28 +181,41 @@ function drawStripsAndParts(pen: CanvasRenderingContext2D, strips: readonly Box[
 }
 
 function isCrowded(): boolean {
-  return childrenInView(false).length > AT_ONCE;
+  return childrenInView(false).length > atOnce;
 }
 
-/** Draws everything anew over what is shown, one band after the other. */
-function drawInBands(): void {
-  bands.left = bands.count;
+/** Draws everything anew over what is shown, a part in each frame. */
+function passAgain(): void {
+  if (pass.done < 1) pass.isStale = true;
+  else pass = { done: 0, isStale: false };
   drawRestSoon();
 }
 
-function drawBand(pen: CanvasRenderingContext2D): void {
+/** Draws as much of what is left as a frame has time for. */
+function goOn(pen: CanvasRenderingContext2D): void {
   const { width, height } = stage().size();
-  const count = Math.ceil(childrenInView(false).length / AT_ONCE) || 1;
-  if (count !== bands.count) bands = { count, next: 0, left: count };
-  drawParts(pen, [onScreenPixels({ x: 0, y: (bands.next * height) / count, width, height: height / count })]);
-  bands = { count, next: (bands.next + 1) % count, left: bands.left - 1 };
-  if (bands.left > 0) drawRestSoon();
+  const done = Math.min(1, pass.done + atOnce / childrenInView(false).length);
+  drawParts(pen, [onScreenPixels({ x: 0, y: pass.done * height, width, height: (done - pass.done) * height })]);
+  pass = done === 1 && pass.isStale ? { done: 0, isStale: false } : { ...pass, done };
+  learnFrom(atOnce);
+  if (pass.done < 1) drawRestSoon();
+}
+
+/** The time that so many things take is known when the next frame begins. */
+function learnFrom(count: number): void {
+  if (count < atOnce) return;
+  const begun = performance.now();
+  requestAnimationFrame(() => {
+    const time = performance.now() - begun;
+    if (time < FRAME.least) atOnce = 2 * count;
+    else if (time > FRAME.most) atOnce = Math.max(FEWEST, count / 2);
+  });
 }
 
 function drawRestSoon(): void {
   cancelAnimationFrame(restFrame);
   restFrame = requestAnimationFrame(() => {
-    if (empty.length > 0 || bands.left > 0) layers().main.draw();
+    if (empty.length > 0 || pass.done < 1) layers().main.draw();
   });
 }
 
@@ -224,7 +248,7 @@ function wantedRatio(): number {
 /** Makes up for whoever changes more than the parts that he names, or changes something without a word. */
 function drawAllAtRest(): void {
   if (viewportGestureActive()) timer = window.setTimeout(drawAllAtRest, REST);
-  else if (shown && changed && isCrowded()) drawInBands();
+  else if (shown && changed && isCrowded()) passAgain();
   else layers().main.batchDraw();
 }
 
