@@ -92,6 +92,30 @@ export function findFreeNodePlacement(
   return { x, y };
 }
 
+/**
+ * Where something large comes to lie that belongs beside `source`: at the wished place, or right beside what is in its way. It
+ * is seen where its source is, if there is room, and else lies on its right.
+ */
+export function nearestFreePlace(wished: Box, source: CanvasNode): Point {
+  const { width, height } = wished;
+  const safe = safeArea();
+  const isSeen = !!sharedBox(drawnRect(source), safe);
+  const reach = grownBox(wished, Math.max(width, height));
+  const taken = takenBoxes().filter((box) => sharedBox(box, reach));
+  const [right, below] = [safe.x + safe.width - width, safe.y + safe.height - height];
+  const columns = taken.flatMap((box) => [Math.ceil(box.x + box.width), Math.floor(box.x - width)]);
+  const rows = taken.flatMap((box) => [Math.ceil(box.y + box.height), Math.floor(box.y - height)]);
+  const far = ({ x, y }: Point) => Math.hypot(x - wished.x, y - wished.y);
+  const places = [...new Set([wished.x, Math.floor(right), ...columns])]
+    .flatMap((x) => [...new Set([wished.y, Math.floor(below), ...rows])].map((y): Box => ({ x, y, width, height })))
+    .filter((box) => sharedBox(box, reach))
+    .sort((one, other) => far(one) - far(other));
+  const place =
+    (isSeen && places.find((box) => isWithin(box, safe) && isFree(box, taken))) ||
+    places.find((box) => box.x >= wished.x && isFree(box, taken));
+  return place ? { x: place.x, y: place.y } : findFreeNodePlacement(wished, width, height);
+}
+
 /** Where a node is to lie, unless something lies there or will: then near it. */
 export function freePlaceAt({ x, y, width, height }: Box, moving?: CanvasNode): Point {
   return isTaken({ x, y, width, height }, moving)
