@@ -207,7 +207,7 @@ test('what was copied last is pasted, here or elsewhere, and other programs get 
 });
 
 test('whoever copies something else than pictures hears how it goes to another project', () => {
-  const note = nodeKind('note')?.build({ id: 'note', type: 'note', text: '橡木' }, {});
+  const note = nodeKind('note')?.build({ id: 'note', type: 'note', text: '橡木' }, { deferMedia: true });
   if (!note || note instanceof Promise) throw new Error('no note');
   setSelection([note]);
   press('c');

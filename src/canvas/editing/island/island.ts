@@ -15,7 +15,6 @@ import { followSelection, selection } from '../../stage/selection';
 import { transformer, wrap } from '../../stage/stage';
 import { type Box, sharedBox } from '../../stage/view/boxes';
 import { freeArea } from '../../stage/view/free-area';
-import { seenWorld } from '../../stage/view/on-screen';
 import { followView, shownView } from '../../stage/view/view';
 import { isComparableNode } from '../selection/selection';
 import { islandActs } from './acts';
@@ -106,7 +105,13 @@ function placeIsland(): void {
 
 /** Whoever has moved on to another part of the canvas looks at nothing that these buttons would change. */
 function isSelectionSeen(): boolean {
-  const seen = seenWorld();
+  const { x, y, scale } = shownView();
+  const seen = {
+    x: (room.x - x) / scale,
+    y: (room.y - y) / scale,
+    width: room.width / scale,
+    height: room.height / scale,
+  };
   return selection().some((node) => sharedBox(seenRect(node), seen));
 }
 
