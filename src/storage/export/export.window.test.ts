@@ -91,6 +91,14 @@ test('all of a hundred pictures are in the export, though the canvas has shown n
   expect(nodes.filter(({ sceneNode }) => !sceneNode.visible())).toHaveLength(hidden);
 });
 
+test('all content has the whole of every card, also where no picture lies', async () => {
+  await putPicture('picture', pictureURL(60, 40), 0, 0, 60, 40);
+  putCard('light', -500, 900, 300, 700);
+  await runExport({ ...USUAL_EXPORT, range: 'all', size: 1 });
+  const { size, at } = await picture();
+  expect([at(60 + 1, 960)[3], at(60 + 299, (size[1] ?? 0) - 61)[3]]).toEqual([255, 255]);
+});
+
 test('at double size, a picture has the detail that the screen cannot show', async () => {
   const stripes = document.createElement('canvas');
   stripes.width = 1224;

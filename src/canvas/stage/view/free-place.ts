@@ -16,6 +16,9 @@ const GAP_TO_SOURCE = 22;
 /** What a node keeps free around itself, in world units. */
 const AROUND = 14;
 
+/** How much farther from others something large lies, where it can. */
+const APART = 36;
+
 /** How many rings of places are looked at around the wished one, and how many to its right when these are taken. */
 const RINGS = 12;
 const TO_THE_RIGHT = 40;
@@ -103,8 +106,8 @@ export function nearestFreePlace(wished: Box, source: CanvasNode): Point {
   const reach = grownBox(wished, Math.max(width, height));
   const taken = takenBoxes().filter((box) => sharedBox(box, reach));
   const [right, below] = [safe.x + safe.width - width, safe.y + safe.height - height];
-  const columns = taken.flatMap((box) => [Math.ceil(box.x + box.width), Math.floor(box.x - width)]);
-  const rows = taken.flatMap((box) => [Math.ceil(box.y + box.height), Math.floor(box.y - height)]);
+  const columns = taken.flatMap((box) => [Math.ceil(box.x + box.width + APART), Math.floor(box.x - width - APART)]);
+  const rows = taken.flatMap((box) => [Math.ceil(box.y + box.height + APART), Math.floor(box.y - height - APART)]);
   const far = ({ x, y }: Point) => Math.hypot(x - wished.x, y - wished.y);
   const places = [...new Set([wished.x, Math.floor(right), ...columns])]
     .flatMap((x) => [...new Set([wished.y, Math.floor(below), ...rows])].map((y): Box => ({ x, y, width, height })))

@@ -82,11 +82,11 @@ test('what is large comes close to its source, also where something small is in 
   const beside = (width: number) => at(nearestFreePlace({ x: 500, y: 200, width, height: 300 }, source));
   expect(beside(250)).toEqual([500, 200]);
   putCard('reaches into it', 410, 150, 100, 100);
-  expect(beside(250)).toEqual([524, 200]);
+  expect(beside(250)).toEqual([560, 200]);
   // There is no room in view: it stays on the right.
-  expect(beside(900)).toEqual([524, 200]);
+  expect(beside(900)).toEqual([560, 200]);
   setView({ x: -5000, y: 0, scale: 1 });
-  expect(beside(250)).toEqual([524, 200]);
+  expect(beside(250)).toEqual([560, 200]);
 });
 
 test('a place that is meant for a node is left only for what lies there, or will', () => {
