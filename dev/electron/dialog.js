@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { promisify } from 'node:util';
 import { app } from './app.js';
 import { onScreen } from './screen.js';
@@ -17,12 +18,14 @@ export const dialog = {
       ...(properties.includes('openDirectory') ? ['--directory'] : []),
       ...(properties.includes('multiSelections') ? ['--multiple', '--separator=\n'] : []),
     ]);
+    goTo(properties.includes('openDirectory') ? filePaths[0] : filePaths[0] && dirname(filePaths[0]));
     return { canceled: filePaths.length === 0, filePaths };
   },
 
   /** @param {any[]} call */
   async showSaveDialog(...call) {
     const [filePath = ''] = await askForPaths(call.at(-1) ?? {}, ['--save', '--confirm-overwrite']);
+    goTo(filePath && dirname(filePath));
     return { canceled: filePath === '', filePath };
   },
 
@@ -52,6 +55,11 @@ export const dialog = {
     console.error(`${title}\n${content}`);
   },
 };
+
+/** On Windows, the process then works in the folder that was chosen. @param {string} [folder] */
+function goTo(folder) {
+  if (folder && existsSync(folder)) process.chdir(folder);
+}
 
 /** @param {{ title?: string, defaultPath?: string, filters?: Electron.FileFilter[] }} options @param {string[]} kind */
 async function askForPaths({ title, defaultPath, filters = [] }, kind) {

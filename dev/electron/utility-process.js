@@ -26,6 +26,8 @@ class UtilityProcess extends EventEmitter {
     this.#child.on('message', (message) => this.emit('message', message));
     this.#child.on('exit', (code, signal) => {
       this.#hasEnded = true;
+      // As V8 ends a process that has no memory left.
+      if (signal === 'SIGABRT') this.emit('error', 'FatalError', '', '');
       this.emit('exit', code ?? 1);
       if (code === 0) return;
       const reason = signal === 'SIGTERM' ? 'killed' : 'crashed';

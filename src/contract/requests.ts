@@ -281,6 +281,8 @@ export interface Messages {
   'window:close-taken': undefined;
   /** Brings the window to the front, for a question that the user does not expect where they are. */
   'window:show': undefined;
+  /** Whether the open canvas has changes that no finished save has carried. */
+  'project:unsaved': boolean;
   /** The page no longer wants what it has asked for with this call's id. */
   'request:cancel': string;
 }

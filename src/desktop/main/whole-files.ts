@@ -30,14 +30,14 @@ export function replaceWhole(
   lookAtSync(temporary);
   rmSync(temporary, { force: true });
   const file = take(() => openSync(temporary, WRITE | constants.O_EXCL, mode));
-  const { ino } = fstatSync(file);
-  const isOwn = () => lookAtSync(temporary)?.ino === ino;
+  let number = 0;
+  const isOwn = () => lookAtSync(temporary)?.ino === number;
   try {
     try {
       writeFileSync(file, content);
       flush(file, fsyncSync);
     } finally {
-      closeSync(file);
+      number = closeNumbered(file);
     }
     prepare?.();
     if (!isOwn()) throw Object.assign(new Error(`another program writes ${path}`), { code: 'EBUSY' });
@@ -47,6 +47,18 @@ export function replaceWhole(
     throw failure;
   }
   flushFolder(dirname(path));
+}
+
+/**
+ * Closes a file that has its content, and answers its number on the disk. On macOS, memory cards and the like number files by
+ * where their content lies: an empty one has another number.
+ */
+function closeNumbered(file: number): number {
+  try {
+    return fstatSync(file).ino;
+  } finally {
+    closeSync(file);
+  }
 }
 
 /** Makes renames and new names in a folder last. Windows keeps them without being asked, and refuses to be. */

@@ -1,8 +1,9 @@
 import { app, BrowserWindow, session } from 'electron';
-import { applicationPath } from '../../desktop/main/files';
+import { windowIcon } from './identity';
 import { refusePermissions } from './permissions';
 import { offerTextMenu } from './text-menu';
 import { mainWindow } from './window';
+import { fittingSize } from './window-size';
 
 interface SideWindow {
   title: string;
@@ -32,10 +33,9 @@ export function openSideWindow(options: SideWindow): BrowserWindow {
   refusePermissions(session.fromPartition(partition));
   const window = new BrowserWindow({
     title,
-    width,
-    height,
+    ...fittingSize({ width, height }),
     show,
-    icon: applicationPath('resources', 'icon.png'),
+    ...windowIcon(),
     webPreferences: { ...SEALED, partition },
   });
   const closeToo = () => window.destroy();

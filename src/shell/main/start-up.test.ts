@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { app, BrowserWindow, dialog } from 'electron';
@@ -48,6 +48,16 @@ test('a development build keeps its own user data; safe mode switches hardware a
     safeRenderMode: true,
     reason: 'forced-safe-mode',
   });
+});
+
+test('on Windows, the installed program goes by the name that its shortcuts have', async () => {
+  vi.spyOn(app, 'requestSingleInstanceLock').mockReturnValue(true);
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  const name = vi.spyOn(app, 'setAppUserModelId');
+  vi.spyOn(app, 'isPackaged', 'get').mockReturnValue(true);
+  await startApplication(parts);
+  const [, ofShortcuts] = /^appId: (.*)$/m.exec(readFileSync('dev/packager/electron-builder.yml', 'utf8')) ?? [];
+  expect(name).toHaveBeenCalledExactlyOnceWith(ofShortcuts);
 });
 
 test('without a place for its data, the application says so and ends', async () => {

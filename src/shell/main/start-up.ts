@@ -5,7 +5,7 @@ import { type PageRoute, registerPageScheme, servePage } from '../../desktop/mai
 import { installCrashHooks } from './crash-log';
 import * as crashReports from './crash-reports';
 import { tellMissingFile } from './development';
-import { useDevelopmentIdentity, usePlainUserAgent } from './identity';
+import { useDevelopmentIdentity, useInstalledIdentity, usePlainUserAgent } from './identity';
 import { quitWithLastWindow } from './leaving';
 import { holdQuitFor, type QuitStep } from './quitting';
 import { finishRuntimeHealth, safeRenderMode, startRuntimeHealth } from './runtime-health';
@@ -31,7 +31,8 @@ export function startApplication(subsystems: Subsystems): Promise<void> {
 }
 
 async function begin(subsystems: Subsystems): Promise<void> {
-  if (!app.isPackaged) useDevelopmentIdentity();
+  if (app.isPackaged) useInstalledIdentity();
+  else useDevelopmentIdentity();
   usePlainUserAgent();
   await crashReports.init(app);
   app.commandLine.appendSwitch('autoplay-policy', 'no-user-gesture-required');

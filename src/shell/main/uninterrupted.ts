@@ -19,13 +19,23 @@ export async function uninterrupted<Result>(work: Promise<Result>): Promise<Resu
   }
 }
 
+/** Changes that have waited so many milliseconds for their save are not being saved: their disk is full, or away. */
+const LONGEST_SAVE = 10_000;
+
+/** Since when the canvas has had changes that no save has carried; infinite without any. */
+let unsavedSince = Number.POSITIVE_INFINITY;
+
+export function noteUnsaved(isUnsaved: boolean): void {
+  unsavedSince = isUnsaved ? Date.now() : Number.POSITIVE_INFINITY;
+}
+
 /**
- * When it shuts down, Windows ends the application without closing its window. While something lasts, it is asked to wait,
- * and the user is asked as at any other close.
+ * When it shuts down, Windows ends the application without closing its window. While something lasts, or cannot be saved,
+ * it is asked to wait, and the user is asked as at any other close.
  */
 export function followShutdown(window: BrowserWindow): void {
   window.on('query-session-end', (event) => {
-    if (lasting.size === 0) return;
+    if (lasting.size === 0 && Date.now() - unsavedSince < LONGEST_SAVE) return;
     event.preventDefault();
     window.close();
   });

@@ -3,6 +3,7 @@ import { z } from 'zod';
 import type { Outcome } from '../../contract/outcome';
 import { failureText } from '../../contract/plain';
 import { handle, handleSync, nothing, receive } from '../../desktop/main/seam';
+import { noteUnsaved } from './uninterrupted';
 import { closeTaken, forceClose, mainWindow, showWindow } from './window';
 
 export function registerWindowRequests(): void {
@@ -29,6 +30,7 @@ export function registerWindowRequests(): void {
   handle('window:force-close', nothing, forceClose);
   receive('window:close-taken', nothing, closeTaken);
   receive('window:show', nothing, showWindow);
+  receive('project:unsaved', z.boolean(), noteUnsaved);
   handle('app:openExternal', z.string(), openWebLink);
   handleSync('app:version', nothing, () => app.getVersion());
 }

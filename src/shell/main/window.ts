@@ -5,6 +5,7 @@ import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
 import { send } from '../../desktop/main/seam';
 import { type CloseHandshake, closeHandshake } from './close-handshake';
 import { helpDevelopment } from './development';
+import { windowIcon } from './identity';
 import { noteCloseQuestion } from './leaving';
 import { askToLoadAgain, pageRecovery } from './page-recovery';
 import { refusePermissions } from './permissions';
@@ -36,7 +37,7 @@ export function createWindow(): void {
     backgroundColor: '#141414',
     frame: false,
     autoHideMenuBar: true,
-    icon: applicationPath('resources', 'icon.png'),
+    ...windowIcon(),
     webPreferences: {
       preload: applicationPath('out', 'preload', 'index.cjs'),
       sandbox: true,

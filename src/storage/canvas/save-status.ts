@@ -1,4 +1,5 @@
 import { projectScope } from '../../canvas/stage/project-scope';
+import { tell } from '../../desktop/seam';
 import { announce } from './project-events';
 
 let canvasDirty = false;
@@ -8,9 +9,10 @@ export function isCanvasDirty(): boolean {
   return canvasDirty;
 }
 
-/** Tells the window whether the open canvas has unsaved changes; only a change of that is told. */
+/** Tells the window and the main process whether the open canvas has unsaved changes; only a change of that is told. */
 export function emitCanvasDirtyState(dirty: boolean): void {
   if (dirty === canvasDirty) return;
   canvasDirty = dirty;
+  tell('project:unsaved', dirty);
   announce('canvas-dirty-state', { dirty, projectId: projectScope()?.project.id ?? null });
 }

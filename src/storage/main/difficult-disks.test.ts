@@ -1,3 +1,4 @@
+import type { Stats } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -12,11 +13,18 @@ import { newUserData, userChooses } from './test-user-data';
 const disk = vi.hoisted(() => {
   const failure = (code: string) => Object.assign(new Error(code), { code });
   const disk = {
+    failure,
     /** What can be flushed. */
     flushes: 'everything' as 'everything' | 'files' | 'nothing',
     /** How many times in a row a file that has just been written cannot be moved or written to. */
     holds: 0,
+    /** Whether files are numbered by where their content lies. */
+    numbersContent: false,
     tries: 0,
+    number<Found extends Stats | undefined>(found: Found): Found {
+      if (disk.numbersContent && found?.size === 0) found.ino = 999_999_999;
+      return found;
+    },
     move() {
       if (disk.tries++ < disk.holds) throw failure('EBUSY');
       disk.tries = 0;
@@ -53,6 +61,13 @@ vi.mock('node:fs', async (original) => {
       disk.move();
       real.renameSync(...paths);
     },
+    fstatSync: (file: number) => disk.number(real.fstatSync(file)),
+    lstatSync: (path: string) => disk.number(real.lstatSync(path, { throwIfNoEntry: false })),
+    rmSync: (...wanted: Parameters<typeof real.rmSync>) => {
+      // It has got this name a moment ago.
+      if (disk.holds > 0 && String(wanted[0]).endsWith('.old')) throw disk.failure('EBUSY');
+      real.rmSync(...wanted);
+    },
     fsyncSync: (file: number) => disk.flush(real.fstatSync(file).isDirectory()),
     fdatasyncSync: () => disk.flush(false),
   };
@@ -74,6 +89,7 @@ test.each([
   ['a network drive that cannot flush folders', { flushes: 'files', holds: 0 }],
   ['a virtual drive that cannot flush at all', { flushes: 'nothing', holds: 0 }],
   ['a disk whose new files a virus scanner holds for a moment', { flushes: 'everything', holds: 3 }],
+  ['a memory card on macOS', { flushes: 'everything', holds: 0, numbersContent: true }],
 ])('%s takes projects, saves and pictures like any other', async (_, difficulty) => {
   Object.assign(disk, difficulty);
   userChooses(folder);

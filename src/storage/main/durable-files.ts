@@ -1,6 +1,7 @@
 import { constants } from 'node:fs';
 import { copyFile, type FileHandle, lstat, mkdir, open, readdir, rename, rm, rmdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { isRecord } from '../../contract/plain';
 import { cannotFlush, errorCode, isMissing, LONG_DELAYS, patiently } from '../../desktop/main/disk-troubles';
 import { lookAt, WRITE } from '../../desktop/main/links';
 
@@ -103,6 +104,16 @@ export async function setAside(path: string): Promise<void> {
   const kept = asideName(path, 'unreadable');
   await patiently(() => rename(path, kept));
   console.warn(`[storage] ${basename(path)} could not be read; kept as ${basename(kept)}`);
+}
+
+/**
+ * Why something could not be made in a folder, for the user. Where Windows keeps programs that it doesn't know out of the
+ * user's own folders, it says that what they make is missing.
+ */
+export async function refusalIn(folder: string, failure: unknown): Promise<unknown> {
+  const isNew = isRecord(failure) && failure.code === 'ENOENT' && dirname(String(failure.path)) === folder;
+  if (!isNew || !(await exists(folder).catch(() => false))) return failure;
+  return new Error('安全软件不允许在这里新建文件。请换一个位置，或在安全软件中允许本应用写入');
 }
 
 /** Whether there is such a file or folder, or a link. Fails when that cannot be said now. */

@@ -1,5 +1,5 @@
 import { BlockList, isIP } from 'node:net';
-import { session } from 'electron';
+import { type ResolvedEndpoint, session } from 'electron';
 
 /** The user's own machine and the network around it. */
 const NEARBY = new BlockList();
@@ -20,13 +20,31 @@ NEARBY.addSubnet('::', 96, 'ipv6');
 NEARBY.addSubnet('fc00::', 7, 'ipv6');
 NEARBY.addSubnet('fe80::', 9, 'ipv6');
 
+/**
+ * A proxy that takes all connections of the computer can answer each name with an address of its own, and finds the way once
+ * that is used. Those for IPv6 look like ones of the network around.
+ */
+const OF_PROXIES = new BlockList();
+OF_PROXIES.addSubnet('198.18.0.0', 15);
+OF_PROXIES.addSubnet('fc00::', 18, 'ipv6');
+OF_PROXIES.addSubnet('fdfe:dcba:9876::', 64, 'ipv6');
+
 /** Whether an address leads to the user's own machine, or into the network around it. */
 export async function isNearby(address: URL): Promise<boolean> {
   const host = hostOf(address);
   if (isIP(host) || isLocalName(host)) return isNearHost(host);
   // Also behind a proxy, which finds names by itself: it can run on this machine, and find the same.
   const { endpoints } = await session.defaultSession.resolveHost(host).catch(() => ({ endpoints: [] }));
-  return endpoints.some((endpoint) => isNearHost(endpoint.address));
+  return leadNearby(endpoints);
+}
+
+/** Whether a name leads there, by all that was found for it. */
+export function leadNearby(endpoints: readonly Pick<ResolvedEndpoint, 'address'>[]): boolean {
+  const addresses = endpoints.map(({ address }) => address);
+  const isOfProxy = (address: string) => OF_PROXIES.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4');
+  // Only such a proxy answers with these for IPv4.
+  const isAnsweredByProxy = addresses.some((address) => isIP(address) === 4 && isOfProxy(address));
+  return addresses.some((address) => isNearHost(address) && !(isAnsweredByProxy && isOfProxy(address)));
 }
 
 /** The same for an IP address, and for the names of this machine. Whether others lead there, only a look at them tells. */

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { session } from 'electron';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { askServer } from './ask-server';
-import { isNearby, isNearHost } from './nearby';
+import { isNearby, leadNearby } from './nearby';
 import { outwardRoad } from './outward-road';
 
 vi.mock('./nearby', { spy: true });
@@ -47,6 +47,19 @@ test.each([
   expect(await isNearby(new URL(address))).toBe(nearby);
 });
 
+test('a name counts as elsewhere for which a proxy has answered with addresses of its own', async () => {
+  const resolveHost = vi.spyOn(session.defaultSession, 'resolveHost');
+  const lies = (...addresses: string[]) => {
+    const endpoints = addresses.map((address) => ({ address, family: 'unspec' as const }));
+    resolveHost.mockResolvedValueOnce({ endpoints });
+    return isNearby(new URL('https://pictures.example/1.png'));
+  };
+  expect(await lies('198.18.0.7', 'fc00::7')).toBe(false);
+  expect(await lies('fc00::7')).toBe(true);
+  expect(await lies('198.18.0.7', 'fd00::7')).toBe(true);
+  expect(await lies('198.18.0.7', '192.168.1.1')).toBe(true);
+});
+
 test('a name that leads elsewhere when it is looked at, and home when it is asked, reaches nothing', async () => {
   const resolveHost = vi.spyOn(session.defaultSession, 'resolveHost');
   const leadsTo = (address: string) => ({ endpoints: [{ address, family: 'ipv4' as const }] });
@@ -67,8 +80,12 @@ test('to a server elsewhere it leads, secured or not', async () => {
   vi.spyOn(session.defaultSession, 'resolveHost').mockResolvedValue({
     endpoints: [{ address: '127.0.0.1', family: 'ipv4' }],
   });
-  vi.mocked(isNearHost).mockReturnValue(false);
+  vi.mocked(leadNearby).mockReturnValue(false);
   expect(await visit(`http://shop.example:${port}/`)).toEqual({ status: 200, text: 'a page' });
   await expect(visit(`https://shop.example:${port}/`)).rejects.toThrow();
   expect(reached).toHaveBeenCalledTimes(2);
+});
+
+test('of a name that leads nowhere it says so', async () => {
+  await expect(visit('https://nowhere.invalid/')).rejects.toThrow('连不上服务器');
 });

@@ -3,7 +3,8 @@ import { createServer, type IncomingMessage, request, type ServerResponse } from
 import { type AddressInfo, connect, isIP, type LookupFunction } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { type Session, session } from 'electron';
-import { hostOf, isNearHost } from './nearby';
+import { hostOf, isNearHost, leadNearby } from './nearby';
+import { networkFailure } from './no-answer';
 
 /** Shares nothing with the application's pages. */
 const PARTITION = 'outward';
@@ -16,7 +17,12 @@ const PARTITION = 'outward';
 export async function outwardRoad(address: URL): Promise<Session> {
   const usual = session.defaultSession;
   const isDirect = (await usual.resolveProxy(address.href)) === 'DIRECT';
-  return isDirect ? watchedSession() : usual;
+  if (!isDirect) return usual;
+  // On the road itself, a name that leads nowhere only breaks the connection.
+  await usual.resolveHost(hostOf(address)).catch((failure) => {
+    throw networkFailure(failure, false);
+  });
+  return watchedSession();
 }
 
 let watched: Promise<Session> | undefined;
@@ -43,7 +49,7 @@ const lookup: LookupFunction = (host, { all }, answer) => {
   session.defaultSession.resolveHost(host).then(
     ({ endpoints }) => {
       const [first, ...others] = endpoints.map(({ address }) => ({ address, family: isIP(address) }));
-      if (!first || endpoints.some(({ address }) => isNearHost(address))) answer(refusal(host), '');
+      if (!first || leadNearby(endpoints)) answer(refusal(host), '');
       else if (all) answer(null, [first, ...others]);
       else answer(null, first.address, first.family);
     },

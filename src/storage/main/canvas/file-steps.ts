@@ -164,7 +164,12 @@ function clearCanvasJournal(journal: string, digest: string): void {
     closeSync(file);
   }
   flushFolder(dirname(journal));
-  rmSync(old, { force: true });
+  try {
+    rmSync(old, { force: true });
+  } catch (failure) {
+    // A synchronising program may be reading it under its new name. The next one takes its place.
+    console.warn('[save] an old journal stays for now', failure);
+  }
 }
 
 /** A broken file never takes the place of a sound backup. */

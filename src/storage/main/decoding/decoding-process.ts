@@ -33,9 +33,16 @@ export function startDecodingProcess(): DecodingProcess {
   const env = { ...process.env, UV_THREADPOOL_SIZE: String(availableParallelism()) };
   const child = utilityProcess.fork(program, [], { serviceName: 'Pictures', env });
 
-  const giveUp = () => {
+  const failWaiting = (how: string) => {
     isRunning = false;
+    clearTimeout(silence);
+    for (const { reject } of waiting.values()) reject(new ProcessGone(`the process for pictures ${how}`));
+    waiting.clear();
+  };
+  const giveUp = () => {
     child.kill();
+    // Where a virus scanner has kept it from starting, nobody tells that it has ended.
+    failWaiting('does not answer');
   };
   const watch = () => {
     clearTimeout(silence);
@@ -48,12 +55,9 @@ export function startDecodingProcess(): DecodingProcess {
     if (failure === undefined) one?.resolve(answer);
     else one?.reject(new Error(failure));
   });
-  child.on('exit', (code) => {
-    isRunning = false;
-    clearTimeout(silence);
-    for (const { reject } of waiting.values()) reject(new ProcessGone(`the process for pictures ended with ${code}`));
-    waiting.clear();
-  });
+  child.on('exit', (code) => failWaiting(`ended with ${code}`));
+  // Told before the end of a process that has no memory left. Where nobody listens, it is a failure of this one.
+  child.on('error', () => {});
 
   return {
     run: (name, job) =>

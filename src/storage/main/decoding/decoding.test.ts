@@ -76,15 +76,17 @@ test('a picture comes upright in the sizes that are asked for, and is never enla
 });
 
 test('a picture that ends the process fails alone: those beside it and the next one are made', async () => {
+  // As when there is no memory left.
+  const signal = process.platform === 'win32' ? 'SIGKILL' : 'SIGABRT';
   const fatal = 'fatal.jpg';
   vi.mocked(utilityProcess.fork).mockImplementation((...call) => {
-    const process = start(...call);
-    const { postMessage } = process;
-    process.postMessage = (message) => {
-      postMessage.call(process, message);
-      if (message.job?.source === fatal) process.kill();
+    const child = start(...call);
+    const { postMessage } = child;
+    child.postMessage = (message) => {
+      postMessage.call(child, message);
+      if (message.job?.source === fatal) process.kill(child.pid ?? 0, signal);
     };
-    return process;
+    return child;
   });
   const [one, two, three] = await Promise.all(
     [photograph, fatal, photograph].map((picture) => reducedPictures(picture, EDGES)),

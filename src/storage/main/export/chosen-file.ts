@@ -4,7 +4,8 @@ import { dirname, join, parse } from 'node:path';
 import { dialog, type SaveDialogOptions } from 'electron';
 import { asFileName } from '../../../contract/file-names';
 import { mainWindow } from '../../../shell/main/window';
-import { exists, flush, moveFile, writeFlushed } from '../durable-files';
+import { exists, flush, moveFile, refusalIn, writeFlushed } from '../durable-files';
+import { stayingHere } from '../open-dialog';
 
 const LONGEST_NAME = 80;
 
@@ -20,9 +21,9 @@ export async function chooseFile(
     filters: [{ name: type, extensions: [extension] }],
   };
   const window = mainWindow();
-  const { canceled, filePath } = await (window
-    ? dialog.showSaveDialog(window, options)
-    : dialog.showSaveDialog(options));
+  const { canceled, filePath } = await stayingHere(
+    window ? dialog.showSaveDialog(window, options) : dialog.showSaveDialog(options),
+  );
   return canceled || !filePath ? null : filePath;
 }
 
@@ -65,7 +66,7 @@ async function inOneStep(path: string, writers: ((temporary: string) => Promise<
     }
   } catch (failure) {
     for (const temporary of temporaries) await rm(temporary, { force: true });
-    throw failure;
+    throw await refusalIn(dirname(path), failure);
   }
 }
 

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { dialog } from 'electron';
 import sharp from 'sharp';
@@ -85,6 +85,13 @@ test('what is no picture, a cancelled dialog and a folder that has gone leave no
   expect(boxes).toHaveBeenLastCalledWith(
     expect.objectContaining({ message: '写入文件失败', detail: '文件或文件夹不存在，可能已被移动或删除' }),
   );
+  // As Windows answers programs that it does not know.
+  vi.mocked(open).mockImplementationOnce(async (path) => {
+    throw Object.assign(new Error('ENOENT'), { code: 'ENOENT', path });
+  });
+  userSaves('kept-out.png');
+  expect(await exportPicture(png)).toBeNull();
+  expect(boxes).toHaveBeenLastCalledWith(expect.objectContaining({ detail: expect.stringMatching('安全软件') }));
   // A folder in the file's place.
   mkdirSync(join(folder, 'taken.png', 'inside'), { recursive: true });
   userSaves('taken.png');

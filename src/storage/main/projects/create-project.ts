@@ -6,7 +6,7 @@ import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { errorCode, fileFailureText } from '../../../desktop/main/disk-troubles';
 import { lookAt } from '../../../desktop/main/links';
-import { flushFolder, removeFolder } from '../durable-files';
+import { flushFolder, refusalIn, removeFolder } from '../durable-files';
 import { askForPaths } from '../open-dialog';
 import { rememberFolders } from './known-folders';
 import { writeProjectFile } from './project-file';
@@ -29,7 +29,9 @@ export async function createProject(
   try {
     await mkdir(path);
   } catch (failure) {
-    if (errorCode(failure) !== 'EEXIST') return { ok: false, msg: `无法创建项目文件夹：${fileFailureText(failure)}` };
+    if (errorCode(failure) !== 'EEXIST') {
+      return { ok: false, msg: `无法创建项目文件夹：${fileFailureText(await refusalIn(place, failure))}` };
+    }
     if (!(await isUnfinished(path))) return { ok: false, msg: '该位置已存在同名文件夹' };
   }
   try {
