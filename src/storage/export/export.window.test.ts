@@ -96,7 +96,8 @@ test('all content has the whole of every card, also where no picture lies', asyn
   putCard('light', -500, 900, 300, 700);
   await runExport({ ...USUAL_EXPORT, range: 'all', size: 1 });
   const { size, at } = await picture();
-  expect([at(60 + 1, 960)[3], at(60 + 299, (size[1] ?? 0) - 61)[3]]).toEqual([255, 255]);
+  const lowest = (size[1] ?? 0) - 60;
+  expect([at(61, lowest - 690)[3], at(358, lowest - 2)[3]]).toEqual([255, 255]);
 });
 
 test('at double size, a picture has the detail that the screen cannot show', async () => {

@@ -1,7 +1,8 @@
 import type { CanvasNode } from '../node-kinds';
 import { canvasNodes } from '../node-list';
 import { layers } from '../stage';
-import { type Box, fastVisualNodeRect, grownBox, isWithin, middleOf, sharedBox } from './boxes';
+import { absRect, type Box, fastVisualNodeRect, grownBox, isWithin, middleOf, sharedBox } from './boxes';
+import { freeArea } from './free-area';
 import { clampGraphNodeWorld, cornerWithin, roomForNodes, seenWorld } from './on-screen';
 import { type Point, zoom } from './view';
 
@@ -101,22 +102,28 @@ export function findFreeNodePlacement(
  */
 export function nearestFreePlace(wished: Box, source: CanvasNode): Point {
   const { width, height } = wished;
-  const safe = safeArea();
-  const isSeen = !!sharedBox(drawnRect(source), safe);
+  const safe = absRect(grownBox(freeArea(), -MARGIN));
   const reach = grownBox(wished, Math.max(width, height));
   const taken = takenBoxes().filter((box) => sharedBox(box, reach));
-  const [right, below] = [safe.x + safe.width - width, safe.y + safe.height - height];
-  const columns = taken.flatMap((box) => [Math.ceil(box.x + box.width + APART), Math.floor(box.x - width - APART)]);
-  const rows = taken.flatMap((box) => [Math.ceil(box.y + box.height + APART), Math.floor(box.y - height - APART)]);
+  const inView = { x: Math.floor(safe.x + safe.width - width), y: Math.floor(safe.y + safe.height - height) };
   const far = ({ x, y }: Point) => Math.hypot(x - wished.x, y - wished.y);
-  const places = [...new Set([wished.x, Math.floor(right), ...columns])]
-    .flatMap((x) => [...new Set([wished.y, Math.floor(below), ...rows])].map((y): Box => ({ x, y, width, height })))
-    .filter((box) => sharedBox(box, reach))
+  const places = besideAll(taken, wished, inView)
+    .filter((box) => isWithin(box, reach))
     .sort((one, other) => far(one) - far(other));
+  const isSeen = sharedBox(drawnRect(source), safe);
   const place =
     (isSeen && places.find((box) => isWithin(box, safe) && isFree(box, taken))) ||
     places.find((box) => box.x >= wished.x && isFree(box, taken));
   return place ? { x: place.x, y: place.y } : findFreeNodePlacement(wished, width, height);
+}
+
+/** Where a box can lie in line with the wished place, with another one, or right beside what is taken. */
+function besideAll(taken: readonly Box[], wished: Box, other: Point): Box[] {
+  const { width, height } = wished;
+  const columns = taken.flatMap(({ x, width: w }) => [Math.ceil(x + w + APART), Math.floor(x - width - APART)]);
+  const rows = taken.flatMap(({ y, height: h }) => [Math.ceil(y + h + APART), Math.floor(y - height - APART)]);
+  const [across, down] = [new Set([wished.x, other.x, ...columns]), new Set([wished.y, other.y, ...rows])];
+  return [...across].flatMap((x) => [...down].map((y) => ({ x, y, width, height })));
 }
 
 /** Where a node is to lie, unless something lies there or will: then near it. */

@@ -82,7 +82,8 @@ test('what is large comes close to its source, also where something small is in 
   const beside = (width: number) => at(nearestFreePlace({ x: 500, y: 200, width, height: 300 }, source));
   expect(beside(250)).toEqual([500, 200]);
   putCard('reaches into it', 410, 150, 100, 100);
-  expect(beside(250)).toEqual([560, 200]);
+  // As far from it as there is room in view.
+  expect(beside(250)).toEqual([532, 200]);
   // There is no room in view: it stays on the right.
   expect(beside(900)).toEqual([560, 200]);
   setView({ x: -5000, y: 0, scale: 1 });
