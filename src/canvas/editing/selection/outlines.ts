@@ -1,6 +1,7 @@
 import { cardOutline } from '../../cards/shell';
 import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { canvasNodes } from '../../stage/node-list';
+import { refreshParts } from '../../stage/scene/redrawing';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';
 import { withoutDrawing } from '../../stage/scene/without-drawing';
 import { selection } from '../../stage/selection';
@@ -13,7 +14,7 @@ const MANY = 200;
 /** Draws the outlines of these nodes as the selection asks, and the glow behind it; without an argument, of every node. */
 export function updateSelStyles(changed?: ReadonlySet<CanvasNode>): void {
   if (!changed) restyle(canvasNodes());
-  else if (changed.size) redrawAround(changed, () => restyle(changed));
+  else if (changed.size) redrawAround(changed, () => restyle(changed), refreshParts);
   if (changed && changed.size > MANY) updateGlowAfterwards();
   else updateSelectionGlowPositions();
 }

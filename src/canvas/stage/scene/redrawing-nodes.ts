@@ -31,13 +31,13 @@ export function redrawNodes(nodes: Iterable<CanvasNode>): void {
 
 /**
  * Makes a change that is seen only where these nodes, what is drawn along with them and the selection's handles are, or
- * come to be.
+ * come to be. `draw` is `refreshParts` where the nodes stay in their places.
  */
-export function redrawAround(nodes: Iterable<CanvasNode>, change: () => void): void {
+export function redrawAround(nodes: Iterable<CanvasNode>, change: () => void, draw = redrawParts): void {
   const changed = new Set(nodes);
   const before = drawnParts(changed);
   withoutDrawing(change);
-  redrawParts([...before, ...drawnParts(changed)]);
+  draw([...before, ...drawnParts(changed)]);
 }
 
 /** The part of the world that a node is drawn on, with its border and its shadow. */

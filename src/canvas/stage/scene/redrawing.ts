@@ -71,8 +71,8 @@ export function redrawParts(parts: readonly Box[]): void {
 }
 
 /**
- * The same for parts that show the same things as before, only sharper: on a crowded canvas, that takes several frames, and
- * nobody has to wait for it.
+ * The same for parts that show the same things in the same places, only sharper or with another outline: on a crowded canvas,
+ * that takes several frames.
  */
 export function refreshParts(parts: readonly Box[]): void {
   if (parts.length > MOST_PARTS && isCrowded()) passAgain();
