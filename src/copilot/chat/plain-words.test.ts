@@ -9,3 +9,9 @@ test.each([
 ])('%j is read as %j', (answer, words) => {
   expect(plainWords(answer)).toBe(words);
 });
+
+test('a model that repeats itself without end does not hold up the page', () => {
+  const begun = performance.now();
+  for (const repeated of [' ', '[', '**a ']) plainWords(`a\n${repeated.repeat(200_000 / repeated.length)}a`);
+  expect(performance.now() - begun).toBeLessThan(10_000);
+});

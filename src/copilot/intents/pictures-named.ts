@@ -31,14 +31,17 @@ const NUMBERS = new RegExp(
 /** `把1-3张渲染` names pictures, `渲染1-3张` says how many. */
 const SPAN = new RegExp(`(^|[把将给])(${NUMERAL}[到至~-]${NUMERAL}[张幅])`);
 
-/** What is not meant: `除了客厅`, `别放大第2张`, and the same with the word behind it, as in `客厅先不要`. */
+/**
+ * What is not meant: `除了客厅`, `别放大第2张`, and the same with the word behind it, as in `客厅先不要`. A `别墅` is meant, and
+ * so is what is not to be forgotten: `别漏了主卧`.
+ */
 const LEFT_OUT: readonly RegExp[] = [
-  /(?:除了?|除去|不含|不包括|跳过|(?:不[要用]|(?<![识特分区个类级性])别|不(?=[渲放提加做出]))(?:用|再|把|给|渲染?|放大|提取|放进?|加进?|做|出|动)*)(.+?)(?:以外|之外|外|不渲|不要|不用|$)/,
+  /(?:除了?|除去|不含|不包括|跳过|(?:不用|不要(?!改|变|换|破坏|影响|动.*的)|(?<![识特分区个类级性])别(?=[用再把给渲放提加做出]|动(?!.*的))|不(?=[渲放提加做出]))(?:用|再|把|给|渲染?|放大|提取|放进?|加进?|做|出|动)*)(.+?)(?:以外|之外|外|不渲|不要|不用|$)/,
   /^((?!保持|保留).+?)(?:就|都|先|也|暂时?)?(?:(?:不渲|不放大|不提取|不要|不用|不做|不出|不放|不加|别渲|别放|别做)(?:[了吧啊呢哦染]|渲染|放大|提取|出图|进[去来])*$|不急|先放(?!大)|先等|晚点|以后|下次|别动|(?<=[张幅号厅卧房室]都?)(?:保持)?不[动变]|除外|以外|之外|不算|跳过|算了)/,
 ];
 
 /** An order for the rest: `客厅渲过了，把其他的渲一下`. */
-const THE_REST = /其[他余]|剩下|别的/;
+const THE_REST = /其[他余]|剩下|(?<![识特分区个类级性])别的/;
 
 /** How many there are, or are wanted; the smaller number of `2-3张`. */
 const AMOUNTS = new RegExp(`(${NUMERAL})(?:[到至~-]${NUMERAL})?(个?版|[张套幅])`, 'g');

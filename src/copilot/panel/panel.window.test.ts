@@ -341,6 +341,19 @@ test('nothing is bought uncounted: neither the words of a book, nor what is merg
   expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('按 Q 展开'), 0]);
 });
 
+test('photographs that are merged into a card are counted and rendered with the generator that they feed', async () => {
+  await putSelected(2);
+  const photographs = canvasNodes();
+  await say('渲染');
+  button('放到画布').click();
+  await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
+  setSelection(photographs);
+  toggleCollapseSelection();
+  setSelection(canvasNodes(), true);
+  await say('运行选中的工作流');
+  expect(details()).toMatchObject({ 人工关卡: '无', 将生成: expect.stringContaining('2 张') });
+});
+
 test('the button counts what it buys, also after the settings on the canvas have changed', async () => {
   await putSelected(2);
   await say('渲染');

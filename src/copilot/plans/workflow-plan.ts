@@ -1,4 +1,5 @@
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
+import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { selection } from '../../canvas/stage/selection';
 import type { Unclear } from '../intents/choose-pictures';
 import { workflowNodeDescriptor } from '../workflows/steps';
@@ -9,14 +10,18 @@ import { picturesToCome, runNodes } from './run-nodes';
 /** What is missing of the selected nodes. */
 export function workflowPlan(): Plan | Unclear {
   const ids = selection().map(({ vdId }) => vdId);
-  // What is merged in them would be bought without having been counted.
-  if (selection().some(isGroupNode)) {
+  // What these make would be bought without having been counted.
+  if (selection().some(hasMergedWork)) {
     return {
       error: '合并节点',
       text: '选中的节点里有合并节点。请先选中它按 Q 展开，再告诉我运行，这样才知道要生成多少张。',
     };
   }
-  const steps = ids.flatMap((id) => workflowNodeDescriptor(id, { goesOn: true }) ?? []);
+  const steps = selection().flatMap((node) => {
+    const step = workflowNodeDescriptor(node.vdId, { goesOn: true });
+    // Merged photographs are expanded by the run itself.
+    return step ? { ...step, ...(isGroupNode(node) && { executionMode: 'data' }) } : [];
+  });
   if (!steps.length) return { error: '没有运行对象', text: '请先在画布中选中需要运行的工作流节点。' };
   const count = (mode: string) => steps.filter(({ executionMode }) => executionMode === mode).length;
   const [automatic, data, manual] = ['auto', 'data', 'manual'].map(count);
@@ -37,4 +42,15 @@ export function workflowPlan(): Plan | Unclear {
     toBuy: () => picturesToCome(ids),
     carryOut: (run) => runNodes({ ...run, nodeIds: ids }, 'workflow'),
   });
+}
+
+/** Whether a node is the card of a group in which something else than pictures is merged. */
+function hasMergedWork(node: CanvasNode): boolean {
+  return (
+    isGroupNode(node) &&
+    node.vdCollapsedTemplate.nodes.some(({ type }) => {
+      const { step, ahead } = nodeKind(type)?.work ?? {};
+      return step || ahead;
+    })
+  );
 }

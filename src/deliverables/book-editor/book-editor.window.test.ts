@@ -161,6 +161,18 @@ test('what is typed stays as it is typed, and goes with its picture', async () =
   expect(layout.pageCopy).toEqual([{ start: 1, title: '客厅', body: '光在墙上。' }]);
 });
 
+test('a picture that is taken out does not come back by the generator that has made it', async () => {
+  await putBook();
+  await putNode({ id: 'render', type: 'generator', x: 0, y: 900 });
+  Object.assign(nodeById('书房') ?? {}, { vdGenerationContext: { generatorId: 'render', version: 1 } });
+  connect({ from: 'render', to: 'book', port: 'media' });
+  openLayoutEditor(live());
+  await press('移出画册：书房正视');
+  await press('保存');
+  openLayoutEditor(live());
+  expect(live().vdLayout.items.map(({ room }) => room)).toEqual(['客厅', '主卧']);
+});
+
 test('a client gets no holes that the designer has not heard of', async () => {
   const pages: string[] = [];
   const saved: object[] = [];

@@ -113,9 +113,9 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     },
     remove(item) {
       const left = layout.items.filter((other) => other !== item);
-      const { fedBy, sourceNodeId } = item;
-      // Its generator is still connected, and would bring it again.
-      const dropped = fedBy && sourceNodeId ? [...layout.dropped, sourceNodeId] : layout.dropped;
+      const { sourceNodeId } = item;
+      // Where its generator is connected, that would bring it again.
+      const dropped = sourceNodeId ? [...(layout.dropped ?? []), sourceNodeId] : layout.dropped;
       take({ ...withItems(layout, left), dropped });
     },
     turn(by) {

@@ -7,7 +7,7 @@ import { followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { publishOnCanvas } from '../../shell/publishing';
-import { followResults } from './card/connected-items';
+import { takeResults } from './card/connected-items';
 import { createLayoutNode } from './card/create-layout';
 import { layoutKind } from './card/layout-kind';
 import { isLayoutNode } from './card/layout-node';
@@ -27,7 +27,7 @@ export function startBooks(): void {
   followNodeWork(({ nodeId }) => {
     const node = nodeById(nodeId);
     if (!isGeneratorNode(node) || workOn(node)) return;
-    for (const fed of fedBy(node)) if (isLayoutNode(fed)) followResults(fed);
+    for (const fed of fedBy(node)) if (isLayoutNode(fed)) takeResults(fed);
   });
   registerNodeMenu([layoutKind.type], (card) => [
     { section: 'node', id: 'edit', label: '编辑版式输出', run: () => isLayoutNode(card) && openBook(card) },

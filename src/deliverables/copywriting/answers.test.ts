@@ -41,6 +41,7 @@ test.each([
   ['光'.repeat(1200), '光'.repeat(900)],
   [LONG, LONG.slice(0, 900)],
   ['```json\n{"title":"湖光","concept":"光从湖面折入。"}\n```', '光从湖面折入。'],
+  ['{"concept":"光从湖面折入。\n木色接住它。"}', '光从湖面折入。木色接住它。'],
   ['[湖光] 光从湖面折入。', '[湖光] 光从湖面折入。'],
 ])('a design concept comes without what a model puts around it', (answer, concept) => {
   expect(conceptIn(answer)).toBe(concept);

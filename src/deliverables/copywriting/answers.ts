@@ -34,7 +34,7 @@ export function parseLayoutPageCopyAnswer(answer: string, otherwise: string): Co
 
 /** A model that was asked for plain words may still answer a record, under whatever name. No client is to read that. */
 function wordsOf(text: string): string {
-  const read = parseJSON(text);
+  const read = parseJSON(text) ?? parseJSON(oneLine(text));
   if (!text.startsWith('{') && !Array.isArray(read)) return text;
   const texts = Object.values(asRecord(read)).filter((value) => typeof value === 'string');
   return texts.toSorted((one, other) => other.length - one.length)[0] ?? '';

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { BrowserWindow } from 'electron';
 import { asRecord } from '../../contract/plain';
 import type { ProductMeta } from '../../contract/products';
-import { MOST_CHARACTERS, priceIn, productMetadataFromHtml } from './product-html';
+import { MOST_CHARACTERS, onTheWeb, priceIn, productMetadataFromHtml } from './product-html';
 
 /** How many milliseconds before each look at the page, which fills itself little by little. */
 const LOOKS = [1200, 700, 700, 700, 700, 700];
@@ -45,7 +45,12 @@ async function lookAtProduct(window: BrowserWindow): Promise<Omit<ProductMeta, '
     await sleep(wait);
     try {
       const { title, brand, image, price } = asRecord(await ask(window, LOOK));
-      seen = { title: textIn(title), brand: textIn(brand), image: textIn(image), price: priceIn(textIn(price)) };
+      seen = {
+        title: textIn(title),
+        brand: textIn(brand),
+        image: onTheWeb(textIn(image)),
+        price: priceIn(textIn(price)),
+      };
     } catch {
       break;
     }

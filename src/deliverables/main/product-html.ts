@@ -6,6 +6,11 @@ import type { ProductMeta } from '../../contract/products';
 /** How much of a page is read, however long it is. */
 export const MOST_CHARACTERS = 2_500_000;
 
+/** In elements. Each one that ends is looked for among all that are open, and no shop's page has so many. */
+const DEEPEST = 1000;
+/** So many characters are read before the next look at how deep they lead. */
+const PART = 10_000;
+
 type PageMeta = Omit<ProductMeta, 'link'>;
 
 /** What a page says, before it is known what counts. */
@@ -60,8 +65,10 @@ function wordsOf(html: string): PageWords {
   const texts = { title: '', record: '' };
   let reading: keyof typeof texts | null = null;
   let hasTitle = false;
+  let depth = 0;
   const parser = new Parser({
     onopentag(tag, attributes) {
+      depth += 1;
       if (tag === 'meta') noteMeta(words.metas, attributes);
       else if (tag === 'title' && !hasTitle) reading = 'title';
       else if (tag === 'script' && /^\s*application\/ld\+json\b/i.test(attributes.type ?? '')) reading = 'record';
@@ -70,6 +77,7 @@ function wordsOf(html: string): PageWords {
       if (reading) texts[reading] += text;
     },
     onclosetag(tag) {
+      depth -= 1;
       if (reading === 'title' && tag === 'title') {
         words.title = line(texts.title);
         hasTitle = true;
@@ -79,7 +87,8 @@ function wordsOf(html: string): PageWords {
       texts.record = '';
     },
   });
-  parser.end(html);
+  for (let at = 0; at < html.length && depth < DEEPEST; at += PART) parser.write(html.slice(at, at + PART));
+  parser.end();
   return words;
 }
 
@@ -133,7 +142,12 @@ function line(text: string): string {
   return text.replace(/\s+/g, ' ').trim();
 }
 
+/** The address of a picture; empty for one that is written into the page itself, as shops do until the real one has come. */
+export function onTheWeb(image: string): string {
+  return /^https?:/i.test(image) ? image : '';
+}
+
 function absolute(image: string, url: string): string {
   if (!URL.canParse(image, url)) throw new Error('商品图片地址不正确');
-  return new URL(image, url).href;
+  return onTheWeb(new URL(image, url).href);
 }

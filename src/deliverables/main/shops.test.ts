@@ -72,8 +72,18 @@ describe('a page says of its product', () => {
       { image: 'https://pictures.example/a.jpg?x=1&y=2' },
     ],
     [
+      'no picture that only stands for the one to come',
+      '<title>A</title><meta name="og:image" content="data:image/gif;base64,R0lGODlhAQABAAAAACw=">',
+      { title: 'A', image: '' },
+    ],
+    [
       'nothing in a list without end',
       `<script type="application/ld+json">[${'[],'.repeat(300_000)}1]</script>`,
+      { title: '' },
+    ],
+    [
+      'nothing behind elements without end, each of which would be looked for among all others',
+      `${'<b>'.repeat(20_000)}${'</i>'.repeat(20_000)}<title>A</title>`,
       { title: '' },
     ],
   ])('%s', (_what, html, product) => {

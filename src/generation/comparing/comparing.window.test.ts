@@ -30,8 +30,9 @@ const put = (id: string, x: number, color: string) =>
 test('two selected pictures are compared in one card, whose line can be dragged, and which opens large', async () => {
   const [before, after] = [await put('现状', 0, '#804020'), await put('方案', 700, '#204080')];
   setSelection([before, after], true);
-  runCommand('compare');
-  await vi.waitFor(() => expect(toasts()).toEqual(['已生成对比节点：现状 → 方案']));
+  // Both halves of a double click.
+  for (let press = 0; press < 2; press += 1) runCommand('compare');
+  await vi.waitFor(() => expect(toasts()).toEqual(['已生成对比节点：现状 → 方案', '已定位到已有对比节点']));
   const card = nodes.at(-1)?.sceneNode;
   if (!isCompareNode(card)) throw new Error('it is a comparison');
   expect([card.x(), card.vdCompare.split]).toEqual([700 + 612 + 50, 0.5]);

@@ -26,14 +26,8 @@ export async function createCompareNode(reference?: CanvasNode, generated?: Canv
     return null;
   }
   const [refId, genId] = [reference.vdId, generated.vdId];
-  const present = canvasNodes()
-    .filter(isCompareNode)
-    .find(({ vdCompare }) => vdCompare.refId === refId && vdCompare.genId === genId);
-  if (present) {
-    showCompareCard(present);
-    say('已定位到已有对比节点');
-    return present;
-  }
+  const present = showPresent(refId, genId);
+  if (present) return present;
   const { showing } = scope;
   try {
     await Promise.all([refSrc, genSrc].map((src) => getSourcePreviewImage(src)));
@@ -42,6 +36,9 @@ export async function createCompareNode(reference?: CanvasNode, generated?: Canv
     return null;
   }
   if (showing.aborted) return null;
+  // Of a double click, the first one has made it meanwhile.
+  const made = showPresent(refId, genId);
+  if (made) return made;
   const { x, y, width } = fastVisualNodeRect(generated);
   const [refLabel, genLabel] = [pictureName(reference) || '参考图', pictureName(generated) || '生成图'];
   const card = makeNode(compareKind, {
@@ -55,7 +52,14 @@ export async function createCompareNode(reference?: CanvasNode, generated?: Canv
   return card;
 }
 
-function showCompareCard(card: CompareNode): void {
-  select(card);
-  focusCanvasNode(card);
+/** Brings the card into view that compares these two already, if there is one. */
+function showPresent(refId: string, genId: string): CompareNode | undefined {
+  const present = canvasNodes()
+    .filter(isCompareNode)
+    .find(({ vdCompare }) => vdCompare.refId === refId && vdCompare.genId === genId);
+  if (!present) return undefined;
+  select(present);
+  focusCanvasNode(present);
+  say('已定位到已有对比节点');
+  return present;
 }

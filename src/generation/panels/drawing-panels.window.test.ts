@@ -2,9 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { nextFrame } from '../../canvas/stage/test-canvas';
 import '../../page/styles/index.css';
+import { graphNodePortTypes } from '../../canvas/graph/node-ports';
 import { connect } from '../../canvas/graph/open-graph';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { undo } from '../../canvas/stage/history/history';
+import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { openTestNodes, pictureURL } from '../../canvas/test-nodes';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
@@ -122,6 +124,16 @@ test('a generator says what its parameter node decides, and leads there', async 
   expect(node?.vdParams).toMatchObject({ designMode: 'concept', size: 'auto' });
   await button('去修改').click();
   expect(selection()).toEqual([shared]);
+});
+
+test('a plan takes no light, unless its parameter node has it render rooms', async () => {
+  const { vdId } = await plan();
+  const takesLight = () => graphNodePortTypes(nodeById(vdId), 'in').includes('light');
+  expect(takesLight()).toBe(false);
+  const record = { id: 'param', type: 'param', x: 700, y: 20, params: { designMode: 'space' } };
+  await paramKind.build(record, { deferMedia: false });
+  connect({ from: 'param', to: vdId, port: 'params' });
+  expect(takesLight()).toBe(true);
 });
 
 test('a parameter node sets what its generators work by', async () => {

@@ -4,9 +4,16 @@ import { PORT } from '../../canvas/graph/core';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { GENERATOR_TAKES } from '../controls/feeding';
 import { showStatus } from '../generator/changes';
+import { paramsFromNodes } from '../generator/effective-params';
 import { buildGeneratorGroup, describeGenerator, type GeneratorNode } from '../generator/generator-node';
 import { generatorSummary, textToImageSummary } from '../generator/summary';
-import { DESIGN_MODE_CONCEPT, DESIGN_MODE_SPACE, type DesignMode, designModeOfNode } from '../recipes/design-modes';
+import {
+  DESIGN_MODE_CONCEPT,
+  DESIGN_MODE_SPACE,
+  type DesignMode,
+  designModeOfNode,
+  normalizeDesignMode,
+} from '../recipes/design-modes';
 import { runGeneratorNode } from '../runs/run-generator';
 import { pictureCount } from '../runs/run-size';
 import { generatorPanel } from './generator-panel';
@@ -28,8 +35,10 @@ export const generatorKind: NodeKind<GeneratorNode> = {
   graph: {
     ...KIND_TRAITS.generator.graph,
     // Nobody would see that what is connected has no say in what is made.
-    inputTypes({ vdTextOnly, vdParams: { designMode } }) {
-      const hasRoom = designMode === DESIGN_MODE_SPACE || designMode === DESIGN_MODE_CONCEPT;
+    inputTypes(node) {
+      const { vdTextOnly, vdParams } = node;
+      const { designMode = vdParams.designMode } = paramsFromNodes(node);
+      const hasRoom = [DESIGN_MODE_SPACE, DESIGN_MODE_CONCEPT].includes(normalizeDesignMode(designMode));
       const ofRoom = vdTextOnly || hasRoom ? [PORT.MATERIAL, PORT.LIGHT] : [];
       return [vdTextOnly ? PORT.PROMPT : PORT.MEDIA, PORT.PARAMS, ...ofRoom];
     },

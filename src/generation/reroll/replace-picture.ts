@@ -48,6 +48,8 @@ async function showPicture(id: string, { width, ...picture }: Shown): Promise<vo
   Object.assign(node, picture);
   // Where it cannot be shown now, it follows like the picture of any other card.
   await applyNodeQuality(node, FIRST_EDGE).catch(() => {});
+  // An undo can be faster than a large picture.
+  if (node.vdSrc !== picture.vdSrc) return;
   redrawAround([node], () => {
     const narrower = ((node.width() - width) / 2) * node.scaleX();
     const angle = (node.rotation() * Math.PI) / 180;

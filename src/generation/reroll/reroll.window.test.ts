@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
-import { newGraphStore } from '../../canvas/graph/open-graph';
+import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
-import { redo, undo } from '../../canvas/stage/history/history';
+import { historyMoment, redo, undo } from '../../canvas/stage/history/history';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex, nodes } from '../../canvas/stage/node-list';
 import { cancelNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
@@ -10,10 +10,11 @@ import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { openTestEngine, picture } from '../../orders/test-engine';
-import { generationResultContext, storedContext } from '../results/generation-context';
+import { type GenerationContext, generationResultContext, storedContext } from '../results/generation-context';
 import { runGeneratorNode } from '../runs/run-generator';
 import { startGeneration } from '../start-generation';
-import { putGenerator } from '../test-photographs';
+import { putGenerator, putPhotograph } from '../test-photographs';
+import { replacePicture } from './replace-picture';
 import { rerollGeneratedImage } from './reroll';
 
 const answers = openTestNodes();
@@ -67,6 +68,29 @@ test.each([
   if (result) await rerollGeneratedImage(result);
   expect(lastPrompt()).toContain(words);
   expect(lastPrompt()).not.toContain('同组一致性');
+});
+
+test('a result whose record says next to nothing is made anew, and keeps no other from it', async () => {
+  const [result] = await results(2);
+  const stored = { version: 1, generatorId: 'generator', designMode: 'space', engineId: 'custom', prompt: 5 };
+  const poor = await putPhotograph({ id: 'poor', generationContext: { ...stored, sourceNodeId: 'camera 0' } });
+  connect({ from: 'generator', to: 'poor', port: 'source', role: 'result' });
+  for (const node of [poor, result]) {
+    expect(node && (await rerollGeneratedImage(node))).toMatchObject({ ending: 'made', ids: [node?.vdId] });
+  }
+});
+
+test('an undo that is faster than the new picture leaves the card as it was', async () => {
+  const node = await putPhotograph({ id: 'a' });
+  let read = () => {};
+  const slow = new Promise<{ ok: false }>((resolve) => (read = () => resolve({ ok: false })));
+  answers['thumb:read'] = () => slow;
+  const coming = replacePicture(node, { name: 'new.png', w: 300, h: 100 }, {} as GenerationContext, historyMoment());
+  await undo();
+  read();
+  await coming;
+  delete answers['thumb:read'];
+  expect([node.width(), node.vdOw]).toEqual([612, 60]);
 });
 
 test('a change that only marks can show is not ordered without them', async () => {

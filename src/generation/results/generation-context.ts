@@ -4,7 +4,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import type { EdgeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
-import { clonePlain, isRecord } from '../../contract/plain';
+import { asText, clonePlain, isRecord } from '../../contract/plain';
 import type { ColourSummary } from '../../providers/colours/summary';
 import type { LightConfig } from '../../providers/prompts/light';
 import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
@@ -13,9 +13,10 @@ import { materialConnectionRoom } from '../connected';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
 import { generatorSummary } from '../generator/summary';
 import { graphParamsDefaults } from '../recipes/defaults';
-import type { DesignMode } from '../recipes/design-modes';
+import { DESIGN_MODE_SPACE, type DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { type RunRecipe, USUAL_ENGINE } from '../recipes/recipe';
+import { storedParams } from '../recipes/stored-params';
 
 /** How a result was made: it is stored with the picture, and leads from there to the next ones. */
 export interface GenerationContext {
@@ -76,6 +77,44 @@ export interface GenerationContext {
 
 const CAMERA_IN_LABEL = /机位\s*(\d+)/;
 
+/** What holds where nothing is known of how a result was made. */
+const UNKNOWN: Omit<GenerationContext, 'recipe'> & { recipe: object } = {
+  version: 1,
+  designMode: DESIGN_MODE_SPACE,
+  generatorId: '',
+  generationRunId: '',
+  generatorName: '',
+  cameraIndex: -1,
+  cameraNumber: 1,
+  variantIndex: 0,
+  variantNumber: 1,
+  sourceNodeId: '',
+  markNodeId: '',
+  markSourceNodeId: '',
+  markInstruction: '',
+  styleNodeId: '',
+  referenceKind: '',
+  referenceMode: 'material',
+  referenceStrength: 0,
+  referenceAppearance: null,
+  styleConditionedCamera: false,
+  materialRoom: '',
+  exteriorReferenceSrc: '',
+  exteriorReferenceName: '',
+  lightConfig: null,
+  engineId: '',
+  model: '',
+  size: '',
+  aspect: '',
+  sourceSize: {},
+  prompt: '',
+  recipe: {},
+  parentResultId: '',
+  consistencyReferenceIds: [],
+  refinementRound: 1,
+  createdAt: '',
+};
+
 /** How a result was made. Null for what is none: it must still be connected to its generator. */
 export function generationResultContext(node: CanvasNode | null | undefined): GenerationContext | null {
   if (!node || !['image', 'variant'].includes(node.vdType)) return null;
@@ -89,12 +128,18 @@ export function generationResultContext(node: CanvasNode | null | undefined): Ge
   return isGeneratorNode(generator) ? rebuiltContext(node, generator) : null;
 }
 
-/** The record that a result carries, connected or not. */
+/** The record that a result carries, connected or not. It comes from a file, where anything can stand. */
 export function storedContext(node: CanvasNode): GenerationContext | null {
   const record = 'vdGenerationContext' in node ? node.vdGenerationContext : null;
-  return isRecord(record) && typeof record.generatorId === 'string' && record.generatorId && 'version' in record
-    ? (record as unknown as GenerationContext)
-    : null;
+  if (!isRecord(record) || !asText(record.generatorId) || !('version' in record)) return null;
+  const usable = { ...record };
+  for (const [name, usual] of Object.entries(UNKNOWN)) if (!isLike(record[name], usual)) usable[name] = usual;
+  return usable as unknown as GenerationContext;
+}
+
+function isLike(value: unknown, usual: unknown): boolean {
+  if (usual === null) return isRecord(value);
+  return value !== null && typeof value === typeof usual && Array.isArray(value) === Array.isArray(usual);
 }
 
 /** When a result was made, in milliseconds since 1970; 0 when that is not known. */
@@ -114,15 +159,14 @@ export function generatedResultCameraIndex(node: CanvasNode): number {
 
 /** By what a result is made again, or refined. */
 export function rerollParamsFromContext(context: GenerationContext): GeneratorParams {
-  const { paramsSnapshot, recipe } = context;
-  const earlier = clonePlain(paramsSnapshot ?? recipe ?? {}) as Partial<GeneratorParams>;
+  const earlier = storedParams(context.paramsSnapshot ?? context.recipe);
   return {
     ...graphParamsDefaults(),
     ...earlier,
-    engineId: context.engineId || paramsSnapshot?.engineId || USUAL_ENGINE,
-    model: context.model || paramsSnapshot?.model,
-    size: context.size || paramsSnapshot?.size || 'auto',
-    aspect: context.aspect || paramsSnapshot?.aspect || 'auto',
+    engineId: context.engineId || earlier.engineId || USUAL_ENGINE,
+    model: context.model || earlier.model,
+    size: context.size || earlier.size || 'auto',
+    aspect: context.aspect || earlier.aspect || 'auto',
   };
 }
 
@@ -144,39 +188,24 @@ function rebuiltContext(node: CanvasNode, generator: GeneratorNode): GenerationC
   const mark = markBySource.get(source?.vdId ?? '');
   const madeAt = generatedResultTimeMs(node);
   return {
-    version: 1,
+    ...UNKNOWN,
     designMode: params.designMode,
     generatorId: generator.vdId,
-    generationRunId: '',
     generatorName: generatorSummary(generator),
     cameraIndex,
     cameraNumber: cameraIndex + 1,
-    variantIndex: 0,
-    variantNumber: 1,
     sourceNodeId: source?.vdId ?? '',
     markNodeId: mark?.group.vdId ?? '',
     markSourceNodeId: mark?.camera.sourceId ?? '',
     markInstruction: mark?.camera.instruction ?? '',
     styleNodeId: graphInputNodeForPort(generator, 'style')?.vdId ?? '',
-    referenceKind: '',
     referenceMode: normalizeMode(params.referenceMode),
-    referenceStrength: 0,
-    referenceAppearance: null,
-    styleConditionedCamera: false,
     materialRoom: materialConnectionRoom(generator),
-    exteriorReferenceSrc: '',
-    exteriorReferenceName: '',
-    lightConfig: null,
     engineId: params.engineId,
     model: params.model ?? '',
     size: params.size,
     aspect: params.aspect,
-    sourceSize: {},
-    prompt: '',
     recipe: clonePlain(params),
-    parentResultId: '',
-    consistencyReferenceIds: [],
-    refinementRound: 1,
     createdAt: madeAt ? new Date(madeAt).toISOString() : '',
     legacy: true,
   };

@@ -123,6 +123,19 @@ test('pictures from words alone go on where they were left', async () => {
   expect([outcome.ids.length, engine.calls.length, errors().length]).toEqual([3, 4, 0]);
 });
 
+test('a base image for graphic design that is on its way is not bought again', async () => {
+  const generator = await putGenerator(1, { designMode: 'visual', batch: 2 });
+  let answer = () => {};
+  engine.fates = [async () => picture(1), () => new Promise((resolve) => (answer = () => resolve(picture(2))))];
+  const run = runGeneratorNode(generator);
+  await vi.waitFor(() => expect(engine.calls.length).toBe(2));
+  cancelNodeWork('generator');
+  await run;
+  expect(await runGeneratorNode(generator, [], { goesOn: true })).toMatchObject({ ending: 'made' });
+  answer();
+  expect(engine.calls.length).toBe(2);
+});
+
 test('an edit that was made during a run is undone before it; an undone run stays in the list of pictures', async () => {
   const generator = await putGenerator(1, { batch: 2, concurrency: 1 });
   const photograph = nodeById('camera 0');

@@ -32,11 +32,11 @@ export function presentFor(generator: CanvasNode): Present[] {
 }
 
 function comingTo(generator: CanvasNode, orders: readonly Left[]): Present[] {
-  return orders.flatMap(({ id, order: { image, isUnsent } }) =>
-    image.source === generator.vdId && !isUnsent && !nodeIndex.has(id)
-      ? { id, isComing: true, ...shotOf(image.generationContext) }
-      : [],
-  );
+  return orders.flatMap(({ id, order: { image, isUnsent } }) => {
+    // Base images for graphic design name it only in the record of how they were made.
+    const isOwn = [image.source, asRecord(image.generationContext).generatorId].includes(generator.vdId);
+    return isOwn && !isUnsent && !nodeIndex.has(id) ? [{ id, isComing: true, ...shotOf(image.generationContext) }] : [];
+  });
 }
 
 /** Those that are on the canvas. */

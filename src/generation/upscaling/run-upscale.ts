@@ -1,6 +1,7 @@
 import { addToCapture } from '../../canvas/editing/history/creation';
 import { select } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
+import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { cardWidth } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
@@ -89,7 +90,7 @@ export async function runHdUpscale(
         break;
       }
       // Nobody wants a larger copy of what has been deleted meanwhile.
-      if (scope.isOpen() && !nodeById(job.source.id)) {
+      if (scope.isOpen() && !isOnCanvas(job.source.id)) {
         job.place.cancel();
         dropped += 1;
         left -= 1;

@@ -2,11 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { graphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { clearScene } from '../../canvas/stage/clearing';
 import { registerRecordWriter } from '../../canvas/stage/delivery';
 import { undo } from '../../canvas/stage/history/history';
 import { nodeKind, registerNodeKind } from '../../canvas/stage/node-kinds';
-import { canvasNodes, nodeIndex, nodes } from '../../canvas/stage/node-list';
+import { canvasNodes, nodeById, nodeIndex, nodes } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { fastVisualNodeRect, sharedBox } from '../../canvas/stage/view/boxes';
 import {
@@ -115,18 +116,20 @@ test('who asks again for what has failed is not offered it once more', async () 
   expect(canvasNodes().filter(isErrorNode)).toEqual([]);
 });
 
-test('what is deleted before its turn is not enlarged', async () => {
+test('what is deleted before its turn is not enlarged, and what is merged is', async () => {
   saveConfig('topaz302', { apiKey: 'any-key' });
   let orders = 0;
   answers['topaz302:upscale'] = () => {
     orders += 1;
     deleteNodes(new Set(['餐厅']));
+    setSelection(['主卧', '书房'].flatMap((id) => nodeById(id) ?? []));
+    if (orders === 1) toggleCollapseSelection();
     return { ok: true, dataURL: pictureURL(120, 80), taskId: '1' };
   };
-  for (const [place, id] of ['客厅', '餐厅'].entries()) await put(id, 900 * place);
+  for (const [place, id] of ['客厅', '餐厅', '主卧', '书房'].entries()) await put(id, 900 * place);
   const told: string[] = [];
   await runHdUpscale([...canvasNodes()], '2k', (text) => told.push(text), { engineId: 'topaz302' });
-  expect([orders, told.at(-1)]).toEqual([1, '完成 1 张 · 来源已删除，1 张没有下单']);
+  expect([orders, told.at(-1)]).toEqual([3, '完成 3 张 · 来源已删除，1 张没有下单']);
 });
 
 test('a picture whose turn comes when another project is open is read from its own', async () => {

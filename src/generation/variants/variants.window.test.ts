@@ -8,10 +8,12 @@ import { placeholderPicture } from '../../canvas/stage/media/pictures';
 import { nodeMenu } from '../../canvas/stage/menu/offers';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodes } from '../../canvas/stage/node-list';
+import { fastVisualNodeRect, sharedBox } from '../../canvas/stage/view/boxes';
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import { runCommand } from '../../shell/keys/commands';
+import { showResult } from './show-result';
 import { startVariants } from './start-variants';
 import { isVariantNode } from './variant-node';
 import { newVariant, variantRecord } from './variant-record';
@@ -40,14 +42,24 @@ test('the result that is pressed in the row is shown, saved, and made final as a
   if (entry && entry !== 'line') entry.run();
   expect(card.vdCur).toBe(2);
 
-  setSelection([card]);
-  runCommand('promote');
-  await vi.waitFor(() => expect(toasts()).toContain('已设为正稿（右侧独立图）'));
-  expect(nodeKind('image')?.write(nodes[1]?.sceneNode as never)).toMatchObject({
-    label: '侘寂 · 正稿',
-    star: true,
-    x: 652,
-  });
+  const finals = () => nodes.slice(1).map(({ sceneNode }) => nodeKind('image')?.write(sceneNode));
+  const promote = async () => {
+    setSelection([card]);
+    runCommand('promote');
+    // A second press of an impatient hand.
+    runCommand('promote');
+    await vi.waitFor(() => expect(toasts().at(-1)).toBe('已设为正稿（右侧独立图）'));
+  };
+  await promote();
+  expect(finals()).toMatchObject([{ label: '侘寂 · 正稿', star: true, x: 652, y: 0 }]);
+  // That of another result does not hide it.
+  showResult(card, 0);
+  document.getElementById('toasts')?.replaceChildren();
+  await promote();
+  expect(finals()).toHaveLength(2);
+  const [first, second] = nodes.slice(1).map(({ sceneNode }) => fastVisualNodeRect(sceneNode));
+  expect(first && second && sharedBox(first, second)).toBeUndefined();
+  await undo();
   await undo();
   expect(nodes).toHaveLength(1);
 });

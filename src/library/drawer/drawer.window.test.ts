@@ -70,6 +70,19 @@ test('entries are found by their names and recipes, and say when there is none',
   expect(rows()).toEqual(['流程']);
 });
 
+test('an entry whose recipe says nothing that can be read hides no other, and can be removed', async () => {
+  const unreadable = { toString: null, valueOf: null };
+  await storeAsset({ ...fields, id: 'a', name: '客厅', recipe });
+  await storeAsset({ ...fields, id: 'b', name: '他人', recipe: { styleName: unreadable, model: 7, size: unreadable } });
+  expect(rows()).toEqual(['他人', '客厅']);
+  await page.getByPlaceholder('搜索当前资产').fill('侘寂');
+  expect(rows()).toEqual(['客厅']);
+  await page.getByPlaceholder('搜索当前资产').fill('');
+  await page.getByRole('button', { name: '删除 他人' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+  await vi.waitFor(() => expect(rows()).toEqual(['客厅']));
+});
+
 test('a file brings its entries beside those that are here; when they do not fit, the user decides', async () => {
   for (let place = 0; place < 79; place += 1)
     await storeAsset({ ...fields, id: `a${place}`, name: `旧 ${place}`, recipe });

@@ -3,7 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { hasSelectedMediaForAsset } from '../../canvas/editing/selection/selected-media';
 import { followSelection } from '../../canvas/stage/selection';
 import type { ListedAsset } from '../../contract/library';
-import { failureText } from '../../contract/plain';
+import { asText, failureText } from '../../contract/plain';
 import { drawerBody, setCanvasDrawer } from '../../shell/chrome/drawers';
 import { letGoAfterMouse } from '../../shell/keys/after-mouse';
 import { registerCommand } from '../../shell/keys/commands';
@@ -218,5 +218,5 @@ function leaveSearch(event: KeyboardEvent): void {
 }
 
 function textOf({ name, recipe = {} }: ListedAsset): string {
-  return [name, ...SEARCHED.map((field) => recipe[field])].filter(Boolean).join(' ').toLowerCase();
+  return [name, ...SEARCHED.map((field) => asText(recipe[field]))].filter(Boolean).join(' ').toLowerCase();
 }

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { ASSET_PICTURES, type ListedAsset } from '../../contract/library';
+import { asText } from '../../contract/plain';
 import { aliasOf } from '../../providers/registry/model-names';
 import { closeCanvasDrawers } from '../../shell/chrome/drawers';
 import { askAppConfirm } from '../../shell/dialogs';
@@ -54,9 +55,12 @@ function assetWords({ kind, category, description, nodes, edges, images, recipe 
     return joined('工作流', tag, `节点组 · ${nodes} 节点 · ${edges} 连线 · 可拖到画布`, description);
   }
   if (kind === 'images') return joined('图片素材', tag, `${images} 张 · 可拖到画布`, description);
-  const { styleName = '未命名风格', model, size = 'auto', aspect = 'auto' } = recipe;
-  const engine = typeof model === 'string' && model ? aliasOf(model) : '未指定模型';
-  return joined('参数配方', tag, `${styleName} · ${engine} · ${size} / ${aspect}`, description);
+  const [styleName, model, size, aspect] = ['styleName', 'model', 'size', 'aspect'].map((field) =>
+    asText(recipe[field]),
+  );
+  const engine = model ? aliasOf(model) : '未指定模型';
+  const words = `${styleName || '未命名风格'} · ${engine} · ${size || 'auto'} / ${aspect || 'auto'}`;
+  return joined('参数配方', tag, words, description);
 }
 
 function previewOf(asset: ListedAsset): string {

@@ -17,35 +17,39 @@ const LONGEST_HEAD = 100;
  * is in the answer what that has made of it.
  */
 export async function readExchangeText(path: string, take: (picture: Buffer) => Promise<string>): Promise<unknown> {
-  /** All but the pictures, and the last letters of it. */
+  /** All but the pictures. */
   const rest: Buffer[] = [];
   let length = 0;
   let last = '';
   let picture: PictureText | null = null;
   let isInText = false;
   let slashes = 0;
-  const keep = (part: Buffer) => {
-    length += part.length;
-    if (length > LONGEST_TEXT) throw new Error('文件内容过大');
-    // A part of what was read would keep all of that in memory, pictures included.
-    rest.push(Buffer.from(part));
-    last = (last + part.toString('latin1', Math.max(0, part.length - LOOKED_AT))).slice(-LOOKED_AT);
-  };
   for await (const chunk of createReadStream(path, { highWaterMark: 2 ** 20 }) as AsyncIterable<Buffer>) {
+    /** What lies between pictures stays in one piece: a file can have millions of texts. */
+    const kept: Buffer[] = [];
+    let from = 0;
     for (let at = 0; at < chunk.length; ) {
       const quote = isInText ? closingQuote(chunk, at, slashes) : chunk.indexOf(QUOTE, at);
       const end = quote < 0 ? chunk.length : quote;
-      const part = chunk.subarray(at, end);
-      if (picture) picture.add(part);
-      else keep(part);
+      if (picture) {
+        picture.add(chunk.subarray(at, end));
+        from = end;
+      }
       slashes = isInText && quote < 0 ? slashesBefore(chunk, end, at, slashes) : 0;
       at = end + 1;
       if (quote < 0) continue;
-      if (picture) keep(Buffer.from(JSON.stringify(await take(picture.bytes())).slice(1, -1)));
-      keep(chunk.subarray(quote, quote + 1));
+      if (picture) kept.push(Buffer.from(JSON.stringify(await take(picture.bytes())).slice(1, -1)));
       isInText = !isInText;
-      picture = isInText && BEFORE_PICTURE.test(last) ? pictureText() : null;
+      picture = isInText && BEFORE_PICTURE.test(lettersBefore(chunk, at, last)) ? pictureText() : null;
+      if (picture) kept.push(chunk.subarray(from, at));
     }
+    if (!picture) kept.push(chunk.subarray(from));
+    last = lettersBefore(chunk, chunk.length, last);
+    // As a copy: a part of what was read would keep all of that in memory, pictures included.
+    const all = Buffer.concat(kept);
+    length += all.length;
+    if (length > LONGEST_TEXT) throw new Error('文件内容过大');
+    rest.push(all);
   }
   const text = Buffer.concat(rest).toString();
   return JSON.parse(text.replace(/^\uFEFF/, ''));
@@ -93,6 +97,12 @@ function closingQuote(chunk: Buffer, from: number, before: number): number {
   let quote = chunk.indexOf(QUOTE, from);
   while (quote >= 0 && slashesBefore(chunk, quote, from, before) % 2 === 1) quote = chunk.indexOf(QUOTE, quote + 1);
   return quote;
+}
+
+/** The last letters before a place; `before` stands at the end of the chunk before. */
+function lettersBefore(chunk: Buffer, place: number, before: string): string {
+  const letters = chunk.toString('latin1', Math.max(0, place - LOOKED_AT), place);
+  return place < LOOKED_AT ? (before + letters).slice(-LOOKED_AT) : letters;
 }
 
 /** How many backslashes lead to a place; `before` of them stand at the end of the chunk before. */

@@ -193,6 +193,15 @@ test('a text that only begins like a picture’s is none, however long it goes o
   expect(await ask('library:import')).toMatchObject([{ missing: 1 }]);
 });
 
+test('a file of millions of texts is read in parts of its own size, not in as many pieces', async () => {
+  const path = join(folder, 'texts.json');
+  writeFileSync(path, JSON.stringify([{ recipe: { notes: Array(2_000_000).fill('') } }]));
+  userChooses(path);
+  const begun = performance.now();
+  expect(await ask('library:import')).toHaveLength(1);
+  expect(performance.now() - begun).toBeLessThan(10_000);
+});
+
 test('what a crash has left of a save or an import goes at the next start', async () => {
   const own = await keepPicture();
   for (const name of ['asset-left.png', 'asset-kept.png', 'asset-older.png']) {

@@ -11,6 +11,7 @@ import { leaveButton } from '../../generation/controls/leave-button';
 import { LIGHT_FIXTURE_GROUPS } from '../../providers/prompts/light';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
+import { plainPictureURL } from '../pictures/tinting';
 import {
   applyWeatherToLight,
   changeLight,
@@ -27,7 +28,6 @@ import {
 import type { LightNode } from './light-node';
 import { lightingModeOf, lightSummary, litGroups, otherWeather, temperatureOf } from './light-settings';
 import { LIGHT_DIRECTIONS, LIGHT_MODES, LIGHT_PRESETS, LIGHT_WEATHERS } from './light-tables';
-import { windowPicturePreview } from './previews';
 import { takeFile } from './taking-pictures';
 import { LIGHT_EXTERIOR_PRESETS, lightExteriorPresetFor } from './window-views';
 
@@ -38,6 +38,8 @@ const LAMPS: Record<(typeof LIGHT_FIXTURE_GROUPS)[number]['id'], string> = {
   decor: '装饰灯',
 };
 
+/** The longer side of what is shown of a view, in pixels: panels are looked at from nearby, too. */
+const PREVIEW_EDGE = 1024;
 const PERCENT = { least: 0, most: 100 };
 const KELVIN = { least: 2200, most: 8000, step: 50 };
 
@@ -188,7 +190,7 @@ function viewFrame(node: LightNode): TemplateResult {
   const { name, preview, image } = lightExteriorPresetFor(exterior ? 'original' : exteriorPreset);
   const shown = exterior ? exterior.name || exteriorName || '自定义外景' : name;
   const weather = otherWeather(node.vdLight);
-  const picture = exterior ? until(windowPicturePreview(exterior.src), nothing) : (image ?? nothing);
+  const picture = exterior ? until(plainPictureURL(exterior.src, PREVIEW_EDGE), nothing) : (image ?? nothing);
   const choose = () =>
     guarded(async () => {
       const [file] = await choosePictures();

@@ -2,7 +2,6 @@ import { makeNode } from '../../canvas/editing/making/make-node';
 import { revealPersistentNodePanelIfClipped } from '../../canvas/editing/panels/reveal';
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { select } from '../../canvas/editing/selection/selection';
-import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
@@ -10,6 +9,7 @@ import { selection } from '../../canvas/stage/selection';
 import { currentRoom } from '../../canvas/stage/state-sections';
 import type { Point } from '../../canvas/stage/view/view';
 import { UNNAMED_ROOM } from '../store/store';
+import { askRoom } from './ask-room';
 import { materialKind } from './material-kind';
 import { isMaterialNode, type MaterialNode, roomOf } from './material-node';
 
@@ -36,16 +36,7 @@ export function openMaterials(room: string, at?: Point): void {
 export async function openMaterialForSelection(): Promise<void> {
   const scope = requireProject();
   const node = activeMediaNode() ?? selection()[0];
-  const room =
-    node?.vdRoom ||
-    currentRoom() ||
-    (scope &&
-      (await askCanvasText(
-        '空间名称',
-        '客厅',
-        '例如：客厅 / 主卧 / 厨房 / 店铺',
-        '为这组材质设置空间名称，Enter 确认。',
-      )));
+  const room = node?.vdRoom || currentRoom() || (scope && (await askRoom()));
   if (!scope?.isOpen()) return;
   if (room) openMaterials(room);
   else say('请先设置空间名称', true);

@@ -9,6 +9,7 @@ import { currentRoom } from '../../canvas/stage/state-sections';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { DESIGN_MODE_VISUAL, designModeOfNode } from '../../generation/recipes/design-modes';
 import { recogniseSoon } from '../recognition/recognise';
+import { keepHint } from '../recognition/room-answer';
 import { namedMaterials } from '../store/entries';
 import { adoptMaterials, materialsForRoom, storedSet, UNNAMED_ROOM } from '../store/store';
 import { askRoom } from './ask-room';
@@ -54,9 +55,7 @@ export const materialKind: NodeKind<MaterialNode> = {
     },
   },
   work: {
-    keepWords(node, words) {
-      node.vdMaterialHint = words;
-    },
+    keepWords: keepHint,
   },
 };
 

@@ -2,11 +2,13 @@ import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { captureSelectionTemplate, instantiateTemplate } from '../../canvas/editing/copies/templates';
+import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { select, setSelection } from '../../canvas/editing/selection/selection';
 import { givePictures } from '../../canvas/editing/taking/picture-targets';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import { historyDepth, redo, undo } from '../../canvas/stage/history/history';
 import { readSections, writeSections } from '../../canvas/stage/state-sections';
 import { setView } from '../../canvas/stage/view/view';
@@ -48,6 +50,16 @@ test('what is written of a surface is one step, on the panels of all nodes of th
   await expect.element(second).toHaveValue('');
   await redo();
   expect(materialsForRoom('客厅')?.floor?.name).toBe('oak floor ');
+});
+
+test('a reference that is looked at larger goes with its panel', async () => {
+  const node = putMaterials();
+  await give(node, 'wall');
+  await button('更换墙面参考图').hover();
+  await expect.poll(() => document.querySelector('.mat-ref-popover')).not.toBeNull();
+  deleteNodes(new Set([node.vdId]));
+  afterMutation();
+  await expect.poll(() => document.querySelector('.mat-ref-popover')).toBeNull();
 });
 
 test('a picture that is let go on a row shows the surface; its tone is one step, and the row can be cleared', async () => {

@@ -1,4 +1,5 @@
 import './reference-preview.css';
+import { followView } from '../../canvas/stage/view/view';
 import { clamp } from '../../contract/numbers';
 import { materialPictureURL } from '../pictures/tinting';
 import type { ImageRef, MaterialEntry } from '../store/entries';
@@ -11,6 +12,9 @@ let preview: HTMLImageElement | undefined;
 
 /** What the pointer rests on now: a picture that comes later is not shown. */
 let wanted: Element | undefined;
+
+// The panel can go from under the pointer, which then leaves nothing.
+followView('frame', () => wanted?.isConnected === false && hideMaterialRefPreview(), 'textures');
 
 /** Shows the reference of a surface larger, beside a part of the page. */
 export async function showMaterialRefPreview(beside: Element, ref: ImageRef, entry?: MaterialEntry): Promise<void> {

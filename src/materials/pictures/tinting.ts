@@ -38,18 +38,21 @@ function tintedMaterialReferenceDataURL(
 /** What panels show of a material, as a data URL: the same promise for the same picture, which is not taken away then. */
 export function materialPictureURL(ref: ImageRef, entry: MaterialEntry | undefined, edge: number): Promise<string> {
   if (materialTintActive(entry)) return tintedPicture(ref, entry, edge);
-  return kept(shown, `${edge} ${ref.src}`, () => plainPicture(ref, edge));
+  return plainPictureURL(ref.src, edge);
+}
+
+/** The same of a picture that is shown as it is. */
+export function plainPictureURL(src: string, edge: number): Promise<string> {
+  return kept(shown, `${edge} ${src}`, async () => {
+    const picture = await getSourcePreviewImage(src, edge);
+    return picture ? thumbDataURLFromElement(picture, edge, 0.9) : '';
+  });
 }
 
 /** A picture in the tone that the user has set for it. */
 export function tintedPicture({ src }: ImageRef, entry: MaterialEntry | undefined, edge: number): Promise<string> {
   const adjustments = materialTintAdjustments(entry);
   return tintedMaterialReferenceDataURL(src, entry?.color ?? '', materialTintStrength(entry), edge, adjustments);
-}
-
-async function plainPicture({ src }: ImageRef, edge: number): Promise<string> {
-  const picture = await getSourcePreviewImage(src, edge);
-  return picture ? thumbDataURLFromElement(picture, edge, 0.9) : '';
 }
 
 /** What has been made already, or is being made. One that fails may be there the next time. */

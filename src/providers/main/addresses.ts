@@ -1,6 +1,8 @@
+import { type Session, session } from 'electron';
 import settings from '../../contract/service-settings.json';
 import { engineConfig } from '../../shell/main/engine-settings';
 import { isNearby } from '../../shell/main/network/nearby';
+import { outwardRoad } from '../../shell/main/network/outward-road';
 
 /** What some engines have beside their usual address. */
 const MORE_ADDRESSES: Record<string, string[]> = {
@@ -24,10 +26,18 @@ export function isSameServer(own: URL, address: URL): boolean {
  * name pictures on its machine.
  */
 export async function admitPicture(address: URL): Promise<undefined> {
-  if (!(await isNearby(address))) return;
-  const engines = Object.keys(settings.baseURLs);
-  if (engines.some((engine) => ownAddresses(engine).some((own) => machineOf(own) === machineOf(address)))) return;
+  if (isMachineOfEngine(address) || !(await isNearby(address))) return;
   throw new Error('图片地址指向本机或内部网络，已拒绝下载');
+}
+
+/** The road to a picture that a project names by its address. The project can come from a stranger. */
+export async function projectPictureRoad(address: URL): Promise<Session> {
+  return isMachineOfEngine(address) ? session.defaultSession : outwardRoad(address);
+}
+
+function isMachineOfEngine(address: URL): boolean {
+  const engines = Object.keys(settings.baseURLs);
+  return engines.some((engine) => ownAddresses(engine).some((own) => machineOf(own) === machineOf(address)));
 }
 
 /** The user's own machine has many names, and a service on it may call it by another one than the user. */

@@ -9,6 +9,7 @@ import { replyOf } from './reply';
 import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
 
+export { projectPictureRoad } from './addresses';
 export { receivedPicture, receivedRoute } from './received-pictures';
 export { download } from './service-picture';
 

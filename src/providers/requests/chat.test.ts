@@ -39,6 +39,7 @@ test.each([
     '返回 404：The model',
     2,
   ],
+  ['a gateway that was tired of waiting', { status: 504, text: '<html>' }, '返回 504：服务暂时不可用', 1],
   ['a page', { text: '<!doctype html>' }, '返回 200：对方返回的是网页', 2],
   ['a cut answer', { text: '{"choices":[{"finish_reason":"length"}]}' }, '模型输出被截断', 1],
   ['no words', { text: '{"choices":[{"finish_reason":"stop"}]}' }, '模型没有返回文字内容（finish_reason=stop）', 1],

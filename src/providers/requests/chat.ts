@@ -2,7 +2,7 @@ import { asRecord, isRecord } from '../../contract/plain';
 import type { ServiceReply } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { bodyOf, callService, errorDetail, isNetFailure, isRefusal, isWebPage } from '../calls';
-import { EngineError, refusalOf } from '../engine-error';
+import { EngineError, mayHaveDrawn, refusalOf } from '../engine-error';
 import type { PaidWaiting } from './answers';
 import { untilCancelled } from './cancelling';
 import { firstChoice, messageOf } from './replies';
@@ -77,7 +77,9 @@ export function wordsIn(reply: ServiceReply, label: string): string {
     const detail = errorDetail(reply).slice(0, 220);
     const failure = refusalOf(status, detail);
     const isNowhere = status === 404 && failure === 'address';
-    throw new EngineError(failure, isNowhere ? '对话接口不存在（404）' : `${label} 返回 ${status}：${detail}`);
+    const message = isNowhere ? '对话接口不存在（404）' : `${label} 返回 ${status}：${detail}`;
+    // A gateway that was tired of waiting says nothing of the model behind it, which goes on.
+    throw new EngineError(failure, message, !isAnswered && mayHaveDrawn(failure, status, 0));
   }
   const reason = firstChoice(body).finish_reason;
   if (reason === 'length') throw new NoWordsLeft('service', '模型输出被截断，请减少图片数量或缩短提示词后重试', true);

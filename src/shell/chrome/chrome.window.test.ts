@@ -161,7 +161,9 @@ test('the Escape that closes a drawer does nothing else', () => {
   expect([isTaken(), isTaken()]).toEqual([true, false]);
 });
 
-test('after a click, Space belongs to the canvas again', async () => {
+test('after a click, Space belongs to the canvas again, also where the button shows something else by then', async () => {
+  const icon = railButton('fit').querySelector('svg');
+  run.mockImplementation(() => icon?.replaceWith(icon.cloneNode(true)));
   for (const button of [railButton('fit'), part('tb-user', HTMLElement)]) {
     await userEvent.click(button);
     await userEvent.keyboard('{Escape}');

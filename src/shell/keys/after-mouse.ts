@@ -12,7 +12,10 @@ export function letGoAfterMouse(part: HTMLElement): void {
   part.addEventListener('keydown', ({ target }) => (isByMouse &&= target instanceof HTMLOptionElement), {
     capture: true,
   });
-  part.addEventListener('click', ({ target }) => letGo(target instanceof Element && target.closest('button')));
+  // What the button shows can have been drawn anew by now.
+  part.addEventListener('click', (event) =>
+    letGo(event.composedPath().find((each) => each instanceof HTMLButtonElement)),
+  );
   part.addEventListener('change', ({ target }) => letGo(target));
   // A list gets the focus back from its options, also when nothing else has been chosen.
   part.addEventListener('focusin', ({ target, relatedTarget }) => {

@@ -1,5 +1,5 @@
 import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
-import { canvasNodes } from '../../stage/node-list';
+import { canvasNodes, nodeById } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { selection } from '../../stage/selection';
 import { type Box, fastVisualNodeRect } from '../../stage/view/boxes';
@@ -49,8 +49,10 @@ export function arrangeSelected(): void {
     const arranged = pictures.map((picture) => ({ ...picture, ...places.get(picture.id) }));
     const aside = besideOthers(arranged, othersThan(selected), viewShape);
     const free = new Map(arranged.map(({ id, x, y }) => [id, { x: x + aside.x, y: y + aside.y }]));
-    moveNodes(selected, free, `已网格排版（${count} 组）`);
-    bringIntoView(selected);
+    const show = () => bringIntoView(selected.flatMap(({ vdId }) => nodeById(vdId) ?? []));
+    // Those that have gone far are looked for in both places.
+    moveNodes(selected, free, `已网格排版（${count} 组）`, aside.x || aside.y ? show : undefined);
+    show();
   } else {
     autoLayoutGraph(selected);
   }

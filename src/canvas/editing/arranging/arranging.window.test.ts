@@ -4,7 +4,10 @@ import { imageKind } from '../../kinds/image/image-kind';
 import { refreshCanvas } from '../../stage/after-mutation';
 import { undo } from '../../stage/history/history';
 import { canvasNodes, nodes } from '../../stage/node-list';
+import { selection } from '../../stage/selection';
 import { fastVisualNodeRect, rectIntersects, unionOf } from '../../stage/view/boxes';
+import { seenWorld } from '../../stage/view/on-screen';
+import { setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes } from '../../test-nodes';
 import { setSelection } from '../selection/selection';
@@ -96,6 +99,11 @@ test('selected pictures that would cover others when they are arranged come to s
   expect(own?.some((box) => others?.some((other) => rectIntersects(box, other)))).toBe(false);
   const { b1, b2, b3 } = places();
   expect(before).toMatchObject({ b1, b2, b3 });
+  // Whoever takes that back sees them where they are again.
+  setView({ x: -90_000, y: 0, scale: 1 });
+  await undo();
+  expect(places()).toEqual(before);
+  expect(selection().every((node) => rectIntersects(fastVisualNodeRect(node), seenWorld()))).toBe(true);
 });
 
 test('F puts what was made from a picture on its right, around others that lie in the way', async () => {

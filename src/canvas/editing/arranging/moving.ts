@@ -6,8 +6,13 @@ import { fastVisualNodeRect } from '../../stage/view/boxes';
 import type { Point } from '../../stage/view/view';
 import { captureNodeGeometry, pushGeometryCommand } from '../history/geometry';
 
-/** Puts nodes where an arrangement wants their upper left corners, as one undo step. */
-export function moveNodes(nodes: readonly CanvasNode[], places: ReadonlyMap<string, Point>, message: string): void {
+/** Puts nodes where an arrangement wants their upper left corners, as one undo step. `moved` follows an undo and a redo. */
+export function moveNodes(
+  nodes: readonly CanvasNode[],
+  places: ReadonlyMap<string, Point>,
+  message: string,
+  moved?: () => void,
+): void {
   const before = nodes.map(captureNodeGeometry);
   withoutDrawing(() => {
     for (const node of nodes) {
@@ -19,6 +24,6 @@ export function moveNodes(nodes: readonly CanvasNode[], places: ReadonlyMap<stri
     }
   });
   layers().main.batchDraw();
-  pushGeometryCommand(before, nodes.map(captureNodeGeometry));
+  pushGeometryCommand(before, nodes.map(captureNodeGeometry), moved);
   afterMutation(message);
 }

@@ -29,10 +29,21 @@ function applyGeometryRecords(records: readonly GeometryRecord[]): void {
   for (const { id, ...attributes } of records) nodeById(id)?.setAttrs(attributes);
 }
 
-/** Makes one undo step of nodes that have moved; false, and no step, when none has. The caller ends the change. */
-export function pushGeometryCommand(before: readonly GeometryRecord[], after: readonly GeometryRecord[]): boolean {
+/**
+ * Makes one undo step of nodes that have moved; false, and no step, when none has. The caller ends the change. `moved` is
+ * called whenever they have been put back, or there again.
+ */
+export function pushGeometryCommand(
+  before: readonly GeometryRecord[],
+  after: readonly GeometryRecord[],
+  moved = () => {},
+): boolean {
   if (JSON.stringify(before) === JSON.stringify(after)) return false;
-  pushUndoCommand({ undo: () => applyGeometryRecords(before), redo: () => applyGeometryRecords(after) });
+  const put = (records: readonly GeometryRecord[]) => () => {
+    applyGeometryRecords(records);
+    moved();
+  };
+  pushUndoCommand({ undo: put(before), redo: put(after) });
   return true;
 }
 

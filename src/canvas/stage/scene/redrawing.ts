@@ -8,6 +8,12 @@ import { childrenInView, syncToView } from './scene-runtime';
 /** More parts are drawn as one that holds them all: each node would be looked for in every part. */
 const MOST_PARTS = 16;
 
+/** A frame in which a part of a crowded canvas is drawn is to take so many milliseconds. */
+const FRAME = { least: 20, most: 40 };
+
+/** So many things are drawn in a frame on the slowest machine. */
+const FEWEST = 250;
+
 /** How many milliseconds after only parts were drawn everything is, once the user rests. */
 const REST = 1000;
 
@@ -28,6 +34,18 @@ let changed: Box[] | null = null;
 
 /** The parts of the world that came into view when the rest was shrunk, and are still empty. */
 let empty: Box[] = [];
+
+/** How many things can be drawn in one frame: with more of them in view, the canvas is crowded. It depends on the machine. */
+let atOnce = 500;
+
+/**
+ * Everything is being drawn anew from the top: so much of the height is done, from 0 to 1. What is `stale` has changed since
+ * it was drawn.
+ */
+let pass = { done: 1, isStale: false };
+
+/** The frame in which more of what is missing will be drawn. */
+let restFrame = 0;
 
 /** How often the layer was drawn for more than a pan. */
 let changes = 0;
@@ -50,6 +68,15 @@ export function redrawParts(parts: readonly Box[]): void {
     if (all) changed = [all];
   }
   drawSoon();
+}
+
+/**
+ * The same for parts that show the same things as before, only sharper: on a crowded canvas, that takes several frames, and
+ * nobody has to wait for it.
+ */
+export function refreshParts(parts: readonly Box[]): void {
+  if (parts.length > MOST_PARTS && isCrowded()) passAgain();
+  else redrawParts(parts);
 }
 
 /** The same number as long as the view has only been panned: whoever draws on the nodes' layer draws what he did before. */
@@ -105,23 +132,34 @@ export function takeOverDrawing(): void {
 function draw(): void {
   syncToView();
   const now: Shown = { ...stage().position(), zoom: stage().scaleX(), ...stage().size() };
-  const kept = shown && changed ? whereKept(shown, now) : undefined;
+  const before = changed ? shown : undefined;
+  const kept = before && whereKept(before, now);
   const isPan = kept?.width === now.width;
   if (!isPan || changed?.length) changes += 1;
   const strips = kept ? [...empty.map(pixelBox), ...around(kept, now)] : [];
   const parts = kept && changed ? changed.map(pixelBox) : [];
+  const isJump = before && !kept && !isMoving && isCrowded();
   // What fails half way cannot be built upon.
   shown = undefined;
   empty = [];
-  const pen = moveDrawn(kept, isPan);
-  if (kept && !isPan) {
+  const pen = moveDrawn(isJump ? placeOf(before, now) : kept, isPan);
+  if (isJump) {
+    clearTimeout(timer);
+    changed = [];
+    pass = { done: 0, isStale: false };
+    drawRestSoon();
+  } else if (kept && !isPan) {
     // To fill the strips takes as long as to shrink the rest: the next frame would be late.
     empty = strips.map(absRect);
-    requestAnimationFrame(fillEmpty);
+    drawRestSoon();
   } else {
     // What changes from now on is for the next time.
     changed = [];
-    drawStripsAndParts(pen, strips, parts);
+    const isUnderWay = !!kept && !isMoving && pass.done < 1;
+    if (!isUnderWay || strips.length > 0 || parts.length > 0) drawStripsAndParts(pen, strips, parts);
+    // What is done lies elsewhere when the picture has been moved.
+    pass.isStale ||= pass.done < 1 && strips.length > 0;
+    if (isUnderWay) goOn(pen);
   }
   shown = now;
 }
@@ -131,7 +169,9 @@ function drawStripsAndParts(pen: CanvasRenderingContext2D, strips: readonly Box[
   clearTimeout(timer);
   const all = [...strips, ...parts];
   if (all.length === 0 || all.some((part) => isWithin(stageBox(), part))) {
+    pass = { done: 1, isStale: false };
     drawParts(pen);
+    learnFrom(childrenInView(false).length);
     return;
   }
   // One after the other, what came into view takes a fraction of the time: within several parts, each line takes long.
@@ -140,8 +180,43 @@ function drawStripsAndParts(pen: CanvasRenderingContext2D, strips: readonly Box[
   timer = window.setTimeout(drawAllAtRest, REST);
 }
 
-function fillEmpty(): void {
-  if (empty.length > 0) layers().main.draw();
+function isCrowded(): boolean {
+  return childrenInView(false).length > atOnce;
+}
+
+/** Draws everything anew over what is shown, a part in each frame. */
+function passAgain(): void {
+  if (pass.done < 1) pass.isStale = true;
+  else pass = { done: 0, isStale: false };
+  drawRestSoon();
+}
+
+/** Draws as much of what is left as a frame has time for. */
+function goOn(pen: CanvasRenderingContext2D): void {
+  const { width, height } = stage().size();
+  const done = Math.min(1, pass.done + atOnce / childrenInView(false).length);
+  drawParts(pen, [onScreenPixels({ x: 0, y: pass.done * height, width, height: (done - pass.done) * height })]);
+  pass = done === 1 && pass.isStale ? { done: 0, isStale: false } : { ...pass, done };
+  learnFrom(atOnce);
+  if (pass.done < 1) drawRestSoon();
+}
+
+/** The time that so many things take is known when the next frame begins. */
+function learnFrom(count: number): void {
+  if (count < atOnce) return;
+  const begun = performance.now();
+  requestAnimationFrame(() => {
+    const time = performance.now() - begun;
+    if (time < FRAME.least) atOnce = 2 * count;
+    else if (time > FRAME.most) atOnce = Math.max(FEWEST, count / 2);
+  });
+}
+
+function drawRestSoon(): void {
+  cancelAnimationFrame(restFrame);
+  restFrame = requestAnimationFrame(() => {
+    if (empty.length > 0 || pass.done < 1) layers().main.draw();
+  });
 }
 
 /** Puts what is drawn already where the new view keeps it, and answers the pen for all the rest. */
@@ -173,6 +248,7 @@ function wantedRatio(): number {
 /** Makes up for whoever changes more than the parts that he names, or changes something without a word. */
 function drawAllAtRest(): void {
   if (viewportGestureActive()) timer = window.setTimeout(drawAllAtRest, REST);
+  else if (shown && changed && isCrowded()) passAgain();
   else layers().main.batchDraw();
 }
 
@@ -205,13 +281,22 @@ function whereKept(from: Shown, to: Shown): Box | undefined {
   const ratio = layers().main.getCanvas().getPixelRatio();
   const isFine = isMoving || (!isRough && ratio >= wantedRatio());
   if (!isFine || from.width !== to.width || from.height !== to.height) return undefined;
-  const grown = to.zoom / from.zoom;
-  const [x, y] = [to.x - from.x * grown, to.y - from.y * grown];
-  if (grown !== 1) {
-    return isMoving && grown < 1 ? { x, y, width: to.width * grown, height: to.height * grown } : undefined;
-  }
+  const place = placeOf(from, to);
+  const { x, y, width } = place;
+  if (width !== to.width) return isMoving && width < to.width ? place : undefined;
   const isWhole = [x, y, x * ratio, y * ratio].every((distance) => Math.abs(distance - Math.round(distance)) < 0.001);
   return isWhole ? { x: Math.round(x), y: Math.round(y), width: to.width, height: to.height } : undefined;
+}
+
+/** Where on the stage that lies now which one view shows of another. */
+function placeOf(from: Shown, to: Shown): Box {
+  const grown = to.zoom / from.zoom;
+  return {
+    x: to.x - from.x * grown,
+    y: to.y - from.y * grown,
+    width: from.width * grown,
+    height: from.height * grown,
+  };
 }
 
 /** Drawn onto itself, a canvas takes ten times as long as by way of another one. */

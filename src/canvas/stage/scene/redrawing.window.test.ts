@@ -84,6 +84,32 @@ test('on the way to a wider view, only what lies around is drawn; at rest everyt
   expect([redAt(75, 75), redAt(525, 75)]).toEqual([0xff, 0xff]);
 });
 
+test('a view of more than a frame can draw is filled in several, over what was there before', async () => {
+  const { main } = layers();
+  const cards = Array.from({ length: 1200 }, (_, place) =>
+    putCard(`${place}`, (place % 40) * 200, Math.floor(place / 40) * 200),
+  );
+  main.draw();
+  withoutDrawing(() => {
+    for (const card of cards) card.setAttrs({ fill: '#ff0000' });
+  });
+  setView({ x: 0, y: 0, scale: 0.1 }, NEVER);
+  main.draw();
+  const [seenBefore, top, bottom] = [
+    [5, 5],
+    [605, 5],
+    [605, 585],
+  ] as const;
+  const reds = () => [seenBefore, top, bottom].map(([x, y]) => redAt(x, y));
+  expect(reds()).toEqual([0x88, 0, 0]);
+  main.draw();
+  expect(reds()).toEqual([0xff, 0xff, 0]);
+  setView({ x: 10, y: 0, scale: 0.1 }, NEVER);
+  await vi.waitFor(() =>
+    expect([redAt(15, 5), redAt(5, 5), redAt(615, 5), redAt(615, 585)]).toEqual([0xff, 0, 0xff, 0xff]),
+  );
+});
+
 test('a node that cannot be drawn keeps no other from it', () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const broken = new Konva.Shape({

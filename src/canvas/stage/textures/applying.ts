@@ -2,7 +2,7 @@ import { followersOf } from '../../../contract/followers';
 import type { Picture } from '../media/pictures';
 import { letGoOfPicture } from '../media/unused-pictures';
 import { type CanvasNode, type LodQuality, nodeFromTarget, picturesOf } from '../node-kinds';
-import { redrawParts } from '../scene/redrawing';
+import { refreshParts } from '../scene/redrawing';
 import { drawnBox, drawnParts } from '../scene/redrawing-nodes';
 import { withoutDrawing } from '../scene/without-drawing';
 import type { Box } from '../view/boxes';
@@ -55,7 +55,7 @@ export function showTexture(node: CanvasNode, picture: Picture, quality: CanvasN
 
 /** Draws in the next frame what has been shown so far, without waiting for more. */
 export function drawTextures(): void {
-  if (stale.length) redrawParts(stale);
+  if (stale.length) refreshParts(stale);
   stale = [];
 }
 

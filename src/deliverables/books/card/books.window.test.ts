@@ -8,7 +8,7 @@ import { select, setSelection } from '../../../canvas/editing/selection/selectio
 import { createGraphEdge, removeEdges } from '../../../canvas/graph/edge-changes';
 import { newGraphStore } from '../../../canvas/graph/open-graph';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
-import { redo, undo } from '../../../canvas/stage/history/history';
+import { historyDepth, redo, undo } from '../../../canvas/stage/history/history';
 import { nodeKind } from '../../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../../canvas/stage/node-list';
 import { beginNodeWork } from '../../../canvas/stage/node-work/node-work';
@@ -171,17 +171,41 @@ test('a book that a generator feeds has what that has made by now, without what 
     };
     await putPicture(id, { generationContext });
   }
-  const run = beginNodeWork(generator, { busy: '生成中' });
-  if ('end' in run) run.end();
+  const endRun = () => {
+    const run = beginNodeWork(generator, { busy: '生成中' });
+    if ('end' in run) run.end();
+  };
+  endRun();
   expect(labels(card)).toBe('甲乙丙');
+  setSelection(canvasNodes(), true);
+  expect(labels(makeBook())).toBe('甲乙丙');
+  await undo();
   card.vdLayout = { ...card.vdLayout, items: card.vdLayout.items.slice(1), dropped: ['甲'] };
   deleteNodes(new Set(['乙']));
+  const steps = historyDepth();
+  endRun();
+  expect(historyDepth()).toEqual(steps);
   followResults(card);
   expect(labels(card)).toBe('丙');
   // What was written for it is there again, too.
   await undo();
   await undo();
   expect([labels(card), nodeById('乙') !== undefined]).toEqual(['乙丙', true]);
+
+  // An earlier version has noted nothing of what was taken out.
+  const { dropped: _, ...earlier } = card.vdLayout;
+  card.vdLayout = storedLayoutConfig(earlier);
+  for (let look = 0; look < 2; look += 1) followResults(card);
+  expect(labels(card)).toBe('乙丙');
+  // In another project, there is neither the generator nor what it has made.
+  select(card);
+  const template = captureSelectionTemplate();
+  openProject('公寓');
+  const [copy] = (await instantiateTemplate(template)).filter(isLayoutNode);
+  if (!copy) throw new Error('no book');
+  deleteNodes(new Set(['render', '甲', '乙', '丙']));
+  followResults(copy);
+  expect(labels(copy)).toBe('乙丙');
 });
 
 test('a card shows its page as sharp as it is seen, and turns it', async () => {

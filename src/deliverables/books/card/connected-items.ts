@@ -24,12 +24,14 @@ export function addConnected(card: LayoutNode, { from, port }: Input): void {
   else changeBook(card, card.vdLayout);
 }
 
-/** A new book of what these nodes give. */
+/** A new book of what these nodes give. Who has selected all has a generator and what it has made: that comes in once. */
 export function bookOf(from: readonly CanvasNode[]): LayoutConfig {
-  return layoutConfigDefaults(
-    from.flatMap(({ vdId }) => itemsOf(vdId)),
-    designModeOfNode(from[0]),
-  );
+  const items = new Map<unknown, LayoutItem>();
+  for (const item of from.flatMap(({ vdId }) => itemsOf(vdId))) {
+    const name = item.sourceNodeId ?? item;
+    if (!items.has(name)) items.set(name, item);
+  }
+  return layoutConfigDefaults([...items.values()], designModeOfNode(from[0]));
 }
 
 /** What a node gives to a book: its picture; those of a generator's latest run; those that are merged into a card. */
@@ -57,7 +59,7 @@ function byCamera(...nodes: [one: CanvasNode, other: CanvasNode]): number {
 /** Answers whether there was one that the book did not have. */
 export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolean {
   const { vdLayout: layout } = card;
-  const added = items.filter((item) => !layout.items.some((other) => isSame(item, other)));
+  const added = missing(items, layout.items);
   if (added.length > 0) changeBook(card, { ...layout, items: [...layout.items, ...added] });
   return added.length > 0;
 }
@@ -67,21 +69,42 @@ export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolea
  * an undo step: words can go with it.
  */
 export function followResults(card: LayoutNode): void {
+  const inputs = graphInputNodesForPort(card, 'media');
+  // In another project, a copy of the book has its pictures without what has made them.
+  const isFedBy = (id = '') => inputs.some(({ vdId }) => vdId === id);
+  takeResults(
+    card,
+    card.vdLayout.items.filter(({ fedBy, sourceNodeId = '' }) => !isFedBy(fedBy) || isOnCanvas(sourceNodeId)),
+  );
+}
+
+/** The same at the end of a run, which is an undo step of its own: what is gone stays until somebody looks at the book. */
+export function takeResults(card: LayoutNode, present: readonly LayoutItem[] = card.vdLayout.items): void {
   const { vdLayout: layout } = card;
-  const present = layout.items.filter(({ fedBy, sourceNodeId = '' }) => !fedBy || isOnCanvas(sourceNodeId));
-  const generators = graphInputNodesForPort(card, 'media').filter(({ vdType }) => vdType === 'generator');
-  const added = generators
-    .flatMap(({ vdId }) => itemsOf(vdId))
-    .filter((item) => !layout.dropped.includes(item.sourceNodeId ?? '') && !present.some((own) => isSame(own, item)));
+  const inputs = graphInputNodesForPort(card, 'media');
+  const runs = inputs.filter(({ vdType }) => vdType === 'generator').map(({ vdId }) => itemsOf(vdId));
+  const dropped = layout.dropped ?? leftOutOf(runs, present);
+  const added = missing(runs.flat(), present).filter(({ sourceNodeId = '' }) => !dropped.includes(sourceNodeId));
   const isLess = present.length < layout.items.length;
-  if (added.length === 0 && !isLess) return;
-  const vdLayout = withItems(layout, [...present, ...added]);
+  const isNoted = layout.dropped !== undefined || dropped.length === 0;
+  if (added.length === 0 && !isLess && isNoted) return;
+  const vdLayout = { ...withItems(layout, [...present, ...added]), dropped };
   if (isLess) {
     changeFields<LayoutNode>(card, { vdLayout });
     return;
   }
   changeBook(card, vdLayout);
   afterMutation(undefined, [card]);
+}
+
+/** Of a run of which a book has some pictures, the user has taken the others out. */
+function leftOutOf(runs: readonly LayoutItem[][], present: readonly LayoutItem[]): string[] {
+  const known = runs.filter((items) => missing(items, present).length < items.length);
+  return missing(known.flat(), present).flatMap(({ sourceNodeId }) => sourceNodeId ?? []);
+}
+
+function missing(items: readonly LayoutItem[], present: readonly LayoutItem[]): LayoutItem[] {
+  return items.filter((item) => !present.some((own) => isSame(own, item)));
 }
 
 /** A picture goes with its edge; an undo brings it back to its place, with what was written for it. */

@@ -47,8 +47,11 @@ export interface LayoutConfig {
   visionEngine: string;
   visionModel: string;
   items: LayoutItem[];
-  /** What connected generators have made, and the user has taken out of the book, by the ids of the nodes. */
-  dropped: string[];
+  /**
+   * What connected generators have made, and the user has taken out of the book, by the ids of the nodes. Earlier versions have
+   * not noted it.
+   */
+  dropped?: string[] | undefined;
 }
 
 /** What a book begins with. It is called like its project. */
@@ -94,7 +97,7 @@ export function storedLayoutConfig(stored: unknown): LayoutConfig {
     visionEngine: said('visionEngine'),
     visionModel: said('visionModel'),
     items: recordsIn(found.items).map(storedItem),
-    dropped: Array.isArray(found.dropped) ? found.dropped.filter((id) => typeof id === 'string') : [],
+    dropped: Array.isArray(found.dropped) ? found.dropped.filter((id) => typeof id === 'string') : undefined,
   };
 }
 

@@ -14,6 +14,9 @@ export interface LookedAt extends Size {
 /** Scales that models use for shares, beside that of 0 to 1: percent, and thousandths. Beyond them, they count pixels. */
 const SCALES = [100, 1000];
 
+/** No piece lies within more objects; each of those is read with all that it holds. */
+const DEEPEST = 10;
+
 /** What is no more than that is meant to lie within the picture. */
 const OVER_THE_EDGE = 1.5;
 
@@ -68,7 +71,7 @@ function completeObjects(text: string) {
     open.push(open.pop() + (quoted ? requoted(quoted) : part));
     if (part !== '}') continue;
     const whole = open.pop() ?? '';
-    const object = parseJSON(whole);
+    const object = open.length < DEEPEST ? parseJSON(whole) : null;
     if (isRecord(object)) objects.push(object);
     if (open.length > 0) open.push(open.pop() + whole);
   }

@@ -47,6 +47,12 @@ test.each([
   expect(sofa?.box?.map((side) => side.toFixed(2))).toEqual(['0.10', '0.20', '0.50', '0.60']);
 });
 
+test('an answer that opens object within object does not hold up the page', () => {
+  const begun = performance.now();
+  expect(found(`[{"name":"沙发"},${'{"a":'.repeat(10_000)}1${'}'.repeat(10_000)}]`)).toEqual(['沙发']);
+  expect(performance.now() - begun).toBeLessThan(10_000);
+});
+
 test('a number is read with what stands around it', () => {
   const [chair] = parseSoftExtraction('[{"name":"餐椅","qty":"4 把","image":"效果图 2"}]', rooms);
   expect(chair).toMatchObject({ qty: 4, sourceNodeId: '餐厅' });

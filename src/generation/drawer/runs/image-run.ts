@@ -122,7 +122,6 @@ export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recip
     await request;
     const tasks = signal.aborted ? [] : visuals.map((visual, place) => taskOf(visual, place));
     await makePictures(tasks, { run: work, tally, capture, what: recipe, atOnce: 1, tell() {} });
-    clearBadge();
   };
 
   const failAll = async (failure: unknown) => {
@@ -138,6 +137,7 @@ export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recip
     left: () => (signal.aborted ? 0 : stillToCome(batch, tally)),
     async carryOut() {
       await makeAll().catch((failure) => (signal.aborted ? undefined : failAll(failure)));
+      clearBadge();
       const made = tally.made.length;
       work.end();
       const status = `${prefix}已生成 ${made}/${batch} 张`;

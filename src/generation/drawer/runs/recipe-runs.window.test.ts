@@ -155,6 +155,11 @@ test('of an image that cannot be read, nothing is asked for', async () => {
   expect([engine.calls.length, errors().length, places()]).toEqual([0, 2, []]);
   expect(toasts()).toContain(`生成失败：${message}`);
   expect(document.querySelector('.gen-badge')?.textContent).toBe(`生成失败：${message.slice(0, 30)}`);
+
+  const cancelled = runGenerate([image], recipe);
+  cancelNodeWork('a');
+  await cancelled;
+  expect(document.querySelector('.gen-badge')).toBeNull();
 });
 
 test('pictures come into the project in which they were begun, also those of images whose turn had not come', async () => {

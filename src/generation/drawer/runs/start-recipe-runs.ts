@@ -6,6 +6,7 @@ import { loadConfigs } from '../../../providers/engine-configs';
 import { currentRecipe } from '../../recipes/current-recipe';
 import { fittedToModel } from '../../recipes/fitting';
 import { type Recipe, wholeRecipe } from '../../recipes/recipe';
+import { storedParams } from '../../recipes/stored-params';
 import { runGenerate } from './run-generate';
 
 /** Lets images be made anew by a recipe. */
@@ -26,5 +27,5 @@ function adjusted(recipe: Recipe): Recipe {
 
 /** Null for a card that has come on another road: what a generator keeps lists the parts of its scene. */
 function recipeOf({ vdRecipe: stored }: ErrorNode): Recipe | null {
-  return isRecord(stored) && isRecord(stored.blocks) ? wholeRecipe(stored as Partial<Recipe>) : null;
+  return isRecord(stored) && isRecord(stored.blocks) ? wholeRecipe(storedParams(stored)) : null;
 }

@@ -85,3 +85,7 @@ test('to a server elsewhere it leads, secured or not', async () => {
   await expect(visit(`https://shop.example:${port}/`)).rejects.toThrow();
   expect(reached).toHaveBeenCalledTimes(2);
 });
+
+test('of a name that leads nowhere it says so', async () => {
+  await expect(visit('https://nowhere.invalid/')).rejects.toThrow('连不上服务器');
+});

@@ -4,6 +4,7 @@ import { type AddressInfo, connect, isIP, type LookupFunction } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { type Session, session } from 'electron';
 import { hostOf, isNearHost, leadNearby } from './nearby';
+import { networkFailure } from './no-answer';
 
 /** Shares nothing with the application's pages. */
 const PARTITION = 'outward';
@@ -16,7 +17,12 @@ const PARTITION = 'outward';
 export async function outwardRoad(address: URL): Promise<Session> {
   const usual = session.defaultSession;
   const isDirect = (await usual.resolveProxy(address.href)) === 'DIRECT';
-  return isDirect ? watchedSession() : usual;
+  if (!isDirect) return usual;
+  // On the road itself, a name that leads nowhere only breaks the connection.
+  await usual.resolveHost(hostOf(address)).catch((failure) => {
+    throw networkFailure(failure, false);
+  });
+  return watchedSession();
 }
 
 let watched: Promise<Session> | undefined;

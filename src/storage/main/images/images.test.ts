@@ -6,6 +6,7 @@ import sharp from 'sharp';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { type ImageFormat, imageSizeFromHeader } from '../../../contract/image-header';
 import { holdReceived } from '../../../providers/main/received-pictures';
+import { isNearby } from '../../../shell/main/network/nearby';
 import { rememberFolders } from '../projects/known-folders';
 import { newUserData, userChooses } from '../test-user-data';
 import { thumbnailRoute } from '../thumbnails/thumbnail-route';
@@ -15,6 +16,8 @@ import { chooseImages, importImages, writeChosenImage } from './import-dialog';
 import { copyImageFile, writeImage, writeImageFile } from './new-images';
 import { pictureRoute } from './picture-route';
 import { uploadRoute } from './upload-route';
+
+vi.mock('../../../shell/main/network/nearby', { spy: true });
 
 /** A photograph with enough in it that no format makes it trivial. */
 const photo = sharp({
@@ -195,6 +198,18 @@ describe('storing a picture', () => {
       msg: expect.stringContaining('内部网络'),
     });
     vi.unstubAllEnvs();
+    server.close();
+  });
+
+  test('from no name that leads home as soon as it is asked', async () => {
+    const reached = vi.fn();
+    const server = createServer((_request, response) => response.end(png)).on('connection', reached);
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+    const { port } = server.address() as AddressInfo;
+    // When it was looked at, it led elsewhere.
+    vi.mocked(isNearby).mockResolvedValueOnce(false);
+    expect(await writeImage(project, `http://127.0.0.1:${port}/photo`)).toMatchObject({ ok: false });
+    expect(reached).not.toHaveBeenCalled();
     server.close();
   });
 });

@@ -7,7 +7,7 @@ import type { Outcome } from '../../../contract/outcome';
 import type { StoredPicture } from '../../../contract/requests';
 import { turnsByWeight } from '../../../contract/turns';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
-import { download, receivedPicture } from '../../../providers/main';
+import { download, projectPictureRoad, receivedPicture } from '../../../providers/main';
 import { flushFolder, makeFolder, writeFlushed } from '../durable-files';
 import { contentPath } from '../file-names';
 import { makeThumbnails } from '../thumbnails/make-thumbnails';
@@ -44,7 +44,7 @@ export async function writeImage(projectPath: string, source: string, withThumbs
   if (asset) return copyImageFile(projectPath, asset).catch(cannotStore);
   if (!source.startsWith('http')) return writeDataURL(projectPath, source);
   try {
-    const { status, body } = await download({ url: source, limit: DOWNLOAD_LIMIT });
+    const { status, body } = await download({ url: source, limit: DOWNLOAD_LIMIT, road: projectPictureRoad });
     if (status >= 300) return { ok: false, msg: `下载图片失败：${status} ${source.slice(0, 60)}` };
     return await writeImageBytes(projectPath, body);
   } catch (failure) {
