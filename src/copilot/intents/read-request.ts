@@ -101,12 +101,17 @@ export function onlyRefuses(text: string): boolean {
   );
 }
 
+/** Whether a request wants the last step taken back: `撤销刚才那步`. What is to be stopped or not done is refused. */
+export function wantsUndo(text: string): boolean {
+  return /^(?:请|麻烦|帮我|可以|把|刚才那?一?步|上一步)*(?:撤销|撤回|回退|undo)[^怎哪什？?]{0,12}$/i.test(text.trim());
+}
+
 /** Whether a request only says how pictures are to look that were ordered before: `不对，要新中式的`. */
 export function isCorrection(text: string): boolean {
   const clauses = clausesOf(text).filter(({ text: clause }) => !/^(?:不对|错了|不是这样?|不是)$/.test(clause));
   return (
     clauses.some(({ text: clause }) => wishesAnything(clause)) &&
-    clauses.every(({ text: clause, isQuestion }) => !isQuestion && onlyDescribes(clause))
+    clauses.every(({ text: clause, isQuestion }) => !isQuestion && onlyDescribes(clause) && !mentionsTask(clause))
   );
 }
 

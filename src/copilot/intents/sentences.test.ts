@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { isUnclear } from './choose-pictures';
 import { enlargementIn } from './enlargement';
 import { orderFor } from './order-for';
-import { isCorrection } from './read-request';
+import { isCorrection, wantsUndo } from './read-request';
 
 const ROOMS = ['客厅', '客厅', '餐厅', '主卧', '次卧', '厨房', '卫生间', '书房', '玄关'];
 const PICTURES = ROOMS.map((room, place) => ({ id: `${place + 1}`, room }));
@@ -52,8 +52,12 @@ const SENTENCES = {
     ['给我来两张不同风格的', 'nothing'],
     ['图太小了，放大到能打印', 'nothing'],
     ['把它放大两倍', 'upscale 1 → 1 · ×2'],
+    ['把效果最好的那张放大到4K', 'upscale 1 → 1 · 4k'],
   ],
   four: [
+    ['把效果最好的那张放大到4K', 'told'],
+    ['第二张不太行，再渲一次，地板换成深色', 'render 2 → 1'],
+    ['昨天渲染一次', 'nothing'],
     ['把这4张图渲成4K的效果图', 'render 1-4 → 4 · 4K'],
     ['渲染一下', 'render 1-4 → 4'],
     ['帮我出一下效果图', 'render 1-4 → 4'],
@@ -418,8 +422,20 @@ test.each([
   ['夜景的话灯光会太暗', false],
   ['把沙发换成皮的', false],
   ['4K多少钱', false],
+  ['把最亮的那张放大到4K', false],
 ])('%s corrects a plan: %s', (text, corrects) => {
   expect(isCorrection(text)).toBe(corrects);
+});
+
+test.each([
+  ['撤销刚才那步', true],
+  ['帮我撤回一下', true],
+  ['undo that', true],
+  ['撤销怎么用？', false],
+  ['取消刚才的渲染', false],
+  ['撤销掉的那张图还能找回来再放大到4K吗', false],
+])('%s wants the last step taken back: %s', (text, wants) => {
+  expect(wantsUndo(text)).toBe(wants);
 });
 
 test.each(['生成个', '需要', '着急', '法式现代', '别把', '第一张、'])(

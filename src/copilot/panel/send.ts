@@ -4,7 +4,7 @@ import { loadVisionConfig } from '../../providers/vision';
 import { chatReply } from '../chat/chat-reply';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { isUnclear } from '../intents/choose-pictures';
-import { isCorrection, onlyRefuses } from '../intents/read-request';
+import { isCorrection, onlyRefuses, wantsUndo } from '../intents/read-request';
 import { detectPlan } from '../plans/detect-plan';
 import type { Plan, PlanKind, PlanWork } from '../plans/plan';
 import { carryOutPlan, replacePlan, showPlan } from '../plans/plan-work';
@@ -33,6 +33,10 @@ export async function send(session: Session, request: string): Promise<void> {
   if (session.isTalk && GO_ON.test(text)) {
     if (lastPlan(session)?.phase === 'ready') answer('要执行上面的计划，请按卡片上的按钮，或说「继续运行」。');
     else await talk(session, text, before);
+    return;
+  }
+  if (wantsUndo(text)) {
+    answer('我不会替你撤销。点一下画布，再按 Ctrl+Z 撤销上一步；Ctrl+Y 可以恢复。');
     return;
   }
   const corrected = isCorrection(text) ? waitingRender(session) : null;

@@ -1,7 +1,7 @@
 import type { Size } from '../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { type Box, fastVisualNodeRect } from '../../canvas/stage/view/boxes';
-import { findFreeNodePlacement, isTaken } from '../../canvas/stage/view/free-place';
+import { findFreeNodePlacement, isTaken, nearestFreePlace } from '../../canvas/stage/view/free-place';
 import type { Point } from '../../canvas/stage/view/view';
 
 const GAP = 50;
@@ -20,7 +20,7 @@ export function resultsSize(count: number, card: Size): Size {
 export function resultPlaces(generator: CanvasNode, count: number, card: Size): Point[] {
   const columns = Math.min(COLUMNS, count);
   const { width, height } = resultsSize(count, card);
-  const { x, y } = findFreeNodePlacement(besideGenerator(generator, height), width, height);
+  const { x, y } = nearestFreePlace({ ...besideGenerator(generator, height), width, height }, generator);
   return Array.from({ length: count }, (_, place) => ({
     x: x + (place % columns) * (card.width + GAP),
     y: y + Math.floor(place / columns) * (card.height + GAP),

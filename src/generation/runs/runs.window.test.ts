@@ -22,6 +22,7 @@ import { readCosts } from '../../orders/log/generation-log';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { runningJobs } from '../../shell/lasting-work';
+import { signIn } from '../../shell/session';
 import { awaitedInput } from '../cameras';
 import { generatorStatus } from '../generator/changes';
 import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-node';
@@ -247,7 +248,12 @@ test('what was sent when the run was cancelled still comes, and nothing else is 
   expect([engine.calls.length, errors(), readCosts()]).toMatchObject([1, [], [{ n: 1 }]]);
 });
 
-test('what was sent when the run was cancelled comes into its own project, wherever the user is by then', async () => {
+test.each([
+  ['wherever the user is by then', true],
+  ['and nobody else who has signed in hears of it', false],
+])('what was sent when the run was cancelled comes into its own project, %s', async (_, isTold) => {
+  answers['account:login'] = ({ name }: { name: string }) => ({ ok: true, account: { id: name, email: '', name } });
+  await signIn({ name: '林一' });
   const generator = await putGenerator(1);
   let late = () => {};
   engine.fates = [() => new Promise((resolve) => (late = () => resolve(picture(1))))];
@@ -262,9 +268,11 @@ test('what was sent when the run was cancelled comes into its own project, where
   });
   clearScene();
   openProject('公寓');
+  if (!isTold) await signIn({ name: '周宁' });
   late();
   await vi.waitFor(() => expect(written).toEqual([['别墅', ['奶油风 · 机位 1']]]));
-  await vi.waitFor(() => expect(toasts().at(-1)).toBe('「别墅」已取回取消前下单的「奶油风 · 机位 1」'));
+  await vi.waitFor(() => expect(readCosts()).toHaveLength(1));
+  expect(toasts().includes('「别墅」已取回取消前下单的「奶油风 · 机位 1」')).toBe(isTold);
   expect(canvasNodes()).toEqual([]);
 });
 

@@ -8,6 +8,7 @@ import { request } from '../../desktop/seam';
 import { EngineError } from '../../providers/engine-error';
 import { guarded } from '../../shell/guarded';
 import { beginWork, lasting } from '../../shell/lasting-work';
+import { account } from '../../shell/session';
 import { moveAside, placeBeside, placeErrorCard, removeErrorCards, type Shot } from '../failed/error-cards';
 import { type ErrorNode, isErrorNode } from '../failed/error-node';
 import { addCost } from '../log/generation-log';
@@ -97,6 +98,7 @@ async function isKept(wanted: DeliveryId): Promise<boolean> {
 async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown>): Promise<void> {
   const { id, order } = left;
   const { image, card, recipe } = order;
+  const user = account()?.id;
   const teller = () => cardOf(id);
   const placement = teller()?.position() ?? freePlaceAt({ x: image.x ?? 0, y: image.y ?? 0, ...card });
   const source = teller() ? undefined : nodeById(image.source || generatorOf(image.generationContext));
@@ -121,7 +123,8 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
       if (!order.cost) logMade(image.generationContext ?? recipe, came);
       const where = scope.isOpen() ? '' : `「${scope.project.name}」`;
       const what = came > 1 ? ` ${came} 张图片` : `「${image.label ?? '图片'}」`;
-      say(`${where}已取回${coming ? '取消前下单' : '上次生成'}的${what}`);
+      // The names in a project are nothing for whoever signs in next.
+      if (account()?.id === user) say(`${where}已取回${coming ? '取消前下单' : '上次生成'}的${what}`);
     }
     if (brought.failure) throw brought.failure;
     removeErrorCards(({ vdOrderId }) => vdOrderId === id);

@@ -60,6 +60,9 @@ test('a project that cannot be read stays unsaved, says why, and loads when aske
   expect(await flushProjectStateForSwitch()).toBe(true);
 
   desktop.before = () => {};
+  // It may lie elsewhere by now.
+  failedHint()?.querySelector<HTMLElement>('button[title*="移动过"]')?.click();
+  expect(desktop.asked).toContain('project:open');
   failedHint()?.querySelector('button')?.click();
   await vi.waitFor(() => expect(shown()).toEqual(['v1', 'v2']));
   expect(failedHint()).toBeNull();

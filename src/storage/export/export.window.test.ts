@@ -91,6 +91,15 @@ test('all of a hundred pictures are in the export, though the canvas has shown n
   expect(nodes.filter(({ sceneNode }) => !sceneNode.visible())).toHaveLength(hidden);
 });
 
+test('all content has the whole of every card, also where no picture lies', async () => {
+  await putPicture('picture', pictureURL(60, 40), 0, 0, 60, 40);
+  putCard('light', -500, 900, 300, 700);
+  await runExport({ ...USUAL_EXPORT, range: 'all', size: 1 });
+  const { size, at } = await picture();
+  const lowest = (size[1] ?? 0) - 60;
+  expect([at(61, lowest - 690)[3], at(358, lowest - 2)[3]]).toEqual([255, 255]);
+});
+
 test('at double size, a picture has the detail that the screen cannot show', async () => {
   const stripes = document.createElement('canvas');
   stripes.width = 1224;

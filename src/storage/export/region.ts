@@ -8,7 +8,7 @@ import { seenWorld } from '../../canvas/stage/view/on-screen';
 import { zoom } from '../../canvas/stage/view/view';
 import type { ExportRange } from './choices';
 
-/** Around all pictures, in world units. */
+/** Around all content, in world units. */
 const MARGIN = 60;
 /** Around the selected pictures, in pixels of the screen; from far away, where these are many, in world units. */
 const SELECTION_MARGIN = 30;
@@ -21,9 +21,11 @@ export function exportRegion(range: ExportRange): Box | null {
   return region;
 }
 
-/** The part of the world with all pictures and a margin around them; null without any. */
+/** The part of the world with all that lies on the canvas and a margin around it: no card is cut off. Null without pictures. */
 export function contentBounds(): Box | null {
-  return boxAround(canvasNodes(), MARGIN);
+  const pictures = boxAround(canvasNodes(), MARGIN);
+  const all = boundsOf(canvasNodes().filter((node) => node.getStage()));
+  return pictures && all ? grownBox(all, MARGIN) : null;
 }
 
 /** How many times as large as now a part of the world would fill the view; 1 when it does already. Seen from afar, it is a stamp. */

@@ -7,7 +7,7 @@ import { wrap } from '../../canvas/stage/stage';
 import { $, part } from '../../shell/page-elements';
 import { type CanvasPhase, canvasPhase, followPhase } from '../canvas/canvas-phase';
 import { openOnCanvas } from '../canvas/loading';
-import { hasGuide, newProjectForm, openGuideProject, openWelcome } from '../projects';
+import { hasGuide, newProjectForm, openGuideProject, openProjectFiles, openWelcome } from '../projects';
 import { openVersionHistory } from '../versions/version-history';
 
 let failedHint: HTMLElement;
@@ -66,6 +66,9 @@ function failed({ project, message }: Extract<CanvasPhase, { is: 'failed' }>): T
     <div class="hint-actions">
       <button class="button primary" type="button" @click=${() => openOnCanvas(project)}>重新载入</button>
       <button class="button" type="button" @click=${openVersionHistory}>版本历史…</button>
+      <button class="button" type="button" title="项目文件夹移动过？选择它现在的工程文件" @click=${openProjectFiles}>
+        打开本地工程…
+      </button>
     </div>
   `;
 }

@@ -206,6 +206,14 @@ test('what was copied last is pasted, here or elsewhere, and other programs get 
   delete answers['clipboard:writeImage'];
 });
 
+test('whoever copies something else than pictures hears how it goes to another project', () => {
+  const note = nodeKind('note')?.build({ id: 'note', type: 'note', text: '橡木' }, { deferMedia: true });
+  if (!note || note instanceof Promise) throw new Error('no note');
+  setSelection([note]);
+  press('c');
+  expect(toasts().at(-1)).toContain('保存为工作流');
+});
+
 test('an account does not find what the one before it has copied', async () => {
   setSelection([put('sofa', { src: pictureURL(3, 2) })], true);
   press('c');

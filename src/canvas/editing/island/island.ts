@@ -13,7 +13,7 @@ import { projectScope } from '../../stage/project-scope';
 import { seenRect } from '../../stage/scene/hand';
 import { followSelection, selection } from '../../stage/selection';
 import { transformer, wrap } from '../../stage/stage';
-import type { Box } from '../../stage/view/boxes';
+import { type Box, sharedBox } from '../../stage/view/boxes';
 import { freeArea } from '../../stage/view/free-area';
 import { followView, shownView } from '../../stage/view/view';
 import { isComparableNode } from '../selection/selection';
@@ -100,7 +100,19 @@ function placeIsland(): void {
   const isBelow = above < room.y + MARGIN && below + size.height + MARGIN <= room.y + room.height;
   const top = within(isBelow ? below : above, room.y, room.y + room.height - size.height);
   island.style.transform = `translate(${left}px, ${top}px)`;
-  island.style.visibility = transformer().isTransforming() ? 'hidden' : '';
+  island.style.visibility = transformer().isTransforming() || !isSelectionSeen() ? 'hidden' : '';
+}
+
+/** Whoever has moved on to another part of the canvas looks at nothing that these buttons would change. */
+function isSelectionSeen(): boolean {
+  const { x, y, scale } = shownView();
+  const seen = {
+    x: (room.x - x) / scale,
+    y: (room.y - y) / scale,
+    width: room.width / scale,
+    height: room.height / scale,
+  };
+  return selection().some((node) => sharedBox(seenRect(node), seen));
 }
 
 function actButton(act: Command): TemplateResult {

@@ -73,6 +73,16 @@ test.each([
   check(island()?.getBoundingClientRect() ?? new DOMRect());
 });
 
+test('the island goes with pictures that are moved out of view, and comes back with any of them', async () => {
+  setSelection([await picture('one'), await picture('other', 1500)]);
+  await nextFrame();
+  const isShown = (x: number) => {
+    setView({ x, y: 0, scale: 1 });
+    return island()?.checkVisibility({ visibilityProperty: true });
+  };
+  expect([0, 3000, -1200, -3000].map(isShown)).toEqual([true, false, true, false]);
+});
+
 test('the island never lies under the tool rail', async () => {
   const rail = Object.assign(document.createElement('div'), { id: 'vd-rail' });
   rail.style.cssText = 'position: absolute; inset: 100px auto 100px 12px; width: 48px';

@@ -43,8 +43,9 @@ let origin: Point = { x: 0, y: 0 };
 /** The picture on the system's clipboard that stands for them; null while it is still on its way there. */
 let standIn: string | null = '';
 
-export function hasSelectedImages(): boolean {
-  return selection().some(isImageNode);
+/** Selected text on the page is copied by the page. */
+export function hasNodesToCopy(): boolean {
+  return selection().some(isImageNode) || (selection().length > 0 && !getSelection()?.toString());
 }
 
 export function forgetCopies(): void {
@@ -59,6 +60,10 @@ export function hasCopiedImages(): boolean {
 export async function copySelectedImages(): Promise<void> {
   const from = projectScope();
   const images = selection().filter(isImageNode);
+  if (!images.length) {
+    say('这里只复制图片。要把其他节点带到别的项目，请用「保存为工作流」', true);
+    return;
+  }
   const { x = 0, y = 0, width = 0, height = 0 } = boundsOf(images) ?? {};
   origin = { x: x + width / 2, y: y + height / 2 };
   const copies = images.flatMap((node) => {

@@ -1,7 +1,7 @@
 import type { CanvasNode } from '../node-kinds';
 import { canvasNodes } from '../node-list';
 import { layers } from '../stage';
-import { type Box, fastVisualNodeRect, grownBox, isWithin, middleOf, sharedBox } from './boxes';
+import { absRect, type Box, fastVisualNodeRect, grownBox, isWithin, middleOf, sharedBox } from './boxes';
 import { besidePanel, clampGraphNodeWorld, cornerWithin, roomForNodes, seenWorld } from './on-screen';
 import { type Point, zoom } from './view';
 
@@ -15,6 +15,9 @@ const GAP_TO_SOURCE = 22;
 
 /** What a node keeps free around itself, in world units. */
 const AROUND = 14;
+
+/** How much farther from others something large lies, where it can. */
+const APART = 36;
 
 /** How many rings of places are looked at around the wished one, and how many to its right when these are taken. */
 const RINGS = 12;
@@ -90,6 +93,36 @@ export function findFreeNodePlacement(
   if (!step) return cornerWithin(safe, { ...desired, width, height });
   const { x, y } = boxAt(step);
   return { x, y };
+}
+
+/**
+ * Where something large comes to lie that belongs beside `source`: at the wished place, or right beside what is in its way. It
+ * is seen where its source is, if there is room, and else lies on its right.
+ */
+export function nearestFreePlace(wished: Box, source: CanvasNode): Point {
+  const { width, height } = wished;
+  const safe = absRect(grownBox(freeArea(), -MARGIN));
+  const reach = grownBox(wished, Math.max(width, height));
+  const taken = takenBoxes().filter((box) => sharedBox(box, reach));
+  const inView = { x: Math.floor(safe.x + safe.width - width), y: Math.floor(safe.y + safe.height - height) };
+  const far = ({ x, y }: Point) => Math.hypot(x - wished.x, y - wished.y);
+  const places = besideAll(taken, wished, inView)
+    .filter((box) => isWithin(box, reach))
+    .sort((one, other) => far(one) - far(other));
+  const isSeen = sharedBox(drawnRect(source), safe);
+  const place =
+    (isSeen && places.find((box) => isWithin(box, safe) && isFree(box, taken))) ||
+    places.find((box) => box.x >= wished.x && isFree(box, taken));
+  return place ? { x: place.x, y: place.y } : findFreeNodePlacement(wished, width, height);
+}
+
+/** Where a box can lie in line with the wished place, with another one, or right beside what is taken. */
+function besideAll(taken: readonly Box[], wished: Box, other: Point): Box[] {
+  const { width, height } = wished;
+  const columns = taken.flatMap(({ x, width: w }) => [Math.ceil(x + w + APART), Math.floor(x - width - APART)]);
+  const rows = taken.flatMap(({ y, height: h }) => [Math.ceil(y + h + APART), Math.floor(y - height - APART)]);
+  const [across, down] = [new Set([wished.x, other.x, ...columns]), new Set([wished.y, other.y, ...rows])];
+  return [...across].flatMap((x) => [...down].map((y) => ({ x, y, width, height })));
 }
 
 /** Where a node is to lie, unless something lies there or will: then near it. */

@@ -6,6 +6,7 @@ import type { Box } from './boxes';
 import {
   findFreeNodePlacement,
   freePlaceAt,
+  nearestFreePlace,
   nodeVisualBox,
   ownMiddle,
   registerComingNodes,
@@ -74,6 +75,19 @@ test('beside its source, a node keeps to the right, and else to a side that has 
   expect(beside(wide)).toEqual([684, 16]);
   wide.remove();
   expect(nodeVisualBox(wide)).toBeNull();
+});
+
+test('what is large comes close to its source, also where something small is in its way', () => {
+  const source = putCard('source', 300, 200);
+  const beside = (width: number) => at(nearestFreePlace({ x: 500, y: 200, width, height: 300 }, source));
+  expect(beside(250)).toEqual([500, 200]);
+  putCard('reaches into it', 410, 150, 100, 100);
+  // As far from it as there is room in view.
+  expect(beside(250)).toEqual([532, 200]);
+  // There is no room in view: it stays on the right.
+  expect(beside(900)).toEqual([560, 200]);
+  setView({ x: -5000, y: 0, scale: 1 });
+  expect(beside(250)).toEqual([560, 200]);
 });
 
 test('a place that is meant for a node is left only for what lies there, or will', () => {
