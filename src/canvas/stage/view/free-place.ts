@@ -2,6 +2,7 @@ import type { CanvasNode } from '../node-kinds';
 import { canvasNodes } from '../node-list';
 import { layers } from '../stage';
 import { absRect, type Box, fastVisualNodeRect, grownBox, isWithin, middleOf, sharedBox } from './boxes';
+import { freeArea } from './free-area';
 import { besidePanel, clampGraphNodeWorld, cornerWithin, roomForNodes, seenWorld } from './on-screen';
 import { type Point, zoom } from './view';
 
