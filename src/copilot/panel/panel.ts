@@ -59,6 +59,10 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
     run: togglePanel,
   });
   registerShortcut({ command: 'copilot', section: 'drawers' });
+  // While the computer is busy, it begins to slide late.
+  panel.addEventListener('transitionend', ({ target }) => {
+    if (target === panel) scheduleViewportSettle(0);
+  });
   followSessions(draw);
   followContext(draw);
   followNewKeys(draw);

@@ -42,9 +42,11 @@ export function createRenderWorkflowFromIds(
   const sources = picturesAmong(sourceIds);
   if (!sources.length) throw new Error('没有可用的图片节点');
   const batches = portionsOf(sources, MAX_GENERATOR_CAMERAS);
+  const settings = { ...graphParamsDefaults(), ...params };
   const places = columnBeside(
     sources,
-    batches.map((batch) => heightWithResults(batch.length, { ...graphParamsDefaults(), ...params })),
+    batches.map((batch) => heightWithResults(batch.length, settings)),
+    generatorSize(settings).height,
   );
   const generators = batches.map((batch, index) =>
     createGeneratorNode(batch[0], positions[index], params, { sources: batch, near: places[index], silentAfter: true }),
@@ -122,12 +124,15 @@ function picturesAmong(ids: readonly string[]): CanvasNode[] {
   return liveNodes(ids).filter(isMediaConnectionSource);
 }
 
-/** The upper left corners of nodes of these heights, below one another, to the right of what they work with. */
-function columnBeside(sources: readonly CanvasNode[], heights: readonly number[]): Point[] {
+/**
+ * The upper left corners of nodes, to the right of what they work with: the first one beside its middle, the others below.
+ * `heights` is the room that each needs, `first` the height of the node itself.
+ */
+function columnBeside(sources: readonly CanvasNode[], heights: readonly number[], first = NODE_CARD_H): Point[] {
   const boxes = sources.map(fastVisualNodeRect);
   const x = Math.max(...boxes.map((box) => box.x + box.width)) + ASIDE;
   const middle = boxes.reduce((sum, box) => sum + box.y + box.height / 2, 0) / boxes.length;
   const down = (count: number) => heights.slice(0, count).reduce((sum, height) => sum + height + BELOW, 0);
-  const top = middle - (down(heights.length) - BELOW) / 2;
+  const top = middle - first / 2;
   return heights.map((_, place) => ({ x, y: top + down(place) }));
 }

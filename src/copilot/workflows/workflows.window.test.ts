@@ -10,7 +10,7 @@ import { nodeKind, registerNodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { selection } from '../../canvas/stage/selection';
-import { fastVisualNodeRect, sharedBox } from '../../canvas/stage/view/boxes';
+import { fastVisualNodeRect, middleOf, sharedBox } from '../../canvas/stage/view/boxes';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import { startGeneration } from '../../generation/start-generation';
 import { putGenerator, putPhotograph } from '../../generation/test-photographs';
@@ -55,6 +55,10 @@ test('photographs get as many generators as they need, which cover nothing and h
   expect(selection().map(({ vdId }) => vdId)).toEqual(made.generatorIds);
   expect(toasts()).toEqual(['Copilot 已创建 3 个生成批次 · 共接入 9 张图片']);
   const generators = made.generatorIds.flatMap((id) => nodeById(id) ?? []);
+  // The first one faces them: however many pictures will come beside it, they go on below.
+  const middles = photographs.flatMap((id) => nodeById(id) ?? []).map((node) => middleOf(node).y);
+  const average = middles.reduce((sum, y) => sum + y, 0) / middles.length;
+  expect(generators.slice(0, 1).map((node) => Math.abs(middleOf(node).y - average) < 2)).toEqual([true]);
   for (const generator of generators) {
     expect(generator.vdParams).toMatchObject({ size: '4K', styleId: 'wabi' });
     const others = canvasNodes().filter((node) => node !== generator);

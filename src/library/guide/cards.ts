@@ -58,7 +58,7 @@ export async function coverCard({ badge, title, lines }: GuideCard): Promise<str
 
   context.font = `400 24px ${FONTS}`;
   context.fillStyle = '#cfc8ba';
-  writeLines(context, lines, { x: 48, y: 232, width: 544, lineHeight: 38 });
+  writeLines(context, lines, { x: 48, y: 228, width: 544, lineHeight: 34 });
   return asDataURL(await canvas.convertToBlob());
 }
 

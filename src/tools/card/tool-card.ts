@@ -127,6 +127,7 @@ function putPreview(card: ToolNode, tool: Tool): void {
     width: PICTURE_WIDTH,
     height: card.vdPreviewHeight,
     fit: 'contain',
+    cornerRadius: 8,
     shows: () => shownOf(card),
     ...tool.shows?.(card),
   });

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { clearScene } from '../../stage/clearing';
 import { emptyHand, moveHand, takeInHand } from '../../stage/scene/hand';
 import { hideNode, showNode } from '../../stage/scene/hiding';
@@ -85,4 +85,13 @@ test('a new node comes onto the screen as a whole, or begins there', () => {
   ]);
   setView({ x: 100, y: 0, scale: 0.5 });
   expect(at(-500, 0)).toEqual([-168, 32]);
+
+  // A panel that is open on the right covers nothing new.
+  document.documentElement.style.setProperty('--side-panel', '300px');
+  onTestFinished(() => void document.documentElement.style.removeProperty('--side-panel'));
+  setView({ x: 0, y: 0, scale: 1 });
+  expect([at(790, 100), at(300, 200)]).toEqual([
+    [384, 100],
+    [300, 200],
+  ]);
 });

@@ -1,9 +1,13 @@
+import { NODE_SHELL_RADIUS } from '../constants';
 import { type Badge, type CanvasNode, nodeKind } from '../node-kinds';
 import { stage } from '../stage';
 import { type Box, fastVisualNodeRect } from '../view/boxes';
 
 /** Between two badges that stand in the same corner, in pixels. */
 const GAP = 4;
+
+/** How far in a round corner has its edge, for a radius of one. */
+const ROUND = 1 - Math.SQRT1_2;
 
 /** A node of which fewer pixels are seen has no badges: they would cover it. */
 const SMALLEST = 48;
@@ -40,16 +44,18 @@ export function placedBadges(node: CanvasNode): { badge: Badge; box: Box; unit: 
   const left = stage().x() + (card.x + area.x) * zoom;
   const top = stage().y() + (card.y + area.y) * zoom;
   const unitOf = ({ growsWithCard }: Badge) => (growsWithCard ? zoom : 1);
+  // Seen from near by, a round corner would leave a small badge beside the card.
+  const insetOf = (badge: Badge) => Math.max(badge.inset * unitOf(badge), ROUND * NODE_SHELL_RADIUS * zoom);
   const used = { left: 0, right: 0 };
   return badges.map((badge) => {
-    const { side, inset, width, height } = badge;
+    const { side, width, height } = badge;
     const unit = unitOf(badge);
-    const from = Math.max(inset * unit, used[side] && used[side] + GAP);
+    const from = Math.max(insetOf(badge), used[side] && used[side] + GAP);
     used[side] = from + width * unit;
     const x = side === 'left' ? left + from : left + area.width * zoom - used[side];
     // All in one corner stand on one line.
     const beside = badges.filter((other) => other.side === side);
-    const middle = Math.max(...beside.map((other) => (other.inset + other.height / 2) * unitOf(other)));
+    const middle = Math.max(...beside.map((other) => insetOf(other) + (other.height / 2) * unitOf(other)));
     const y = top + middle - (height / 2) * unit;
     return { badge, unit, box: { x, y, width: width * unit, height: height * unit } };
   });

@@ -254,8 +254,9 @@ function draw(pen: CanvasRenderingContext2D, picture: CardPicture): void {
   pen.save();
   endWithPixels(pen, box);
   pen.translate(-box.x, -box.y);
+  const frame = frameOf(picture, element);
   pen.beginPath();
-  pen.roundRect(box.x, box.y, box.width, box.height, picture.place.cornerRadius ?? 0);
+  pen.roundRect(frame.x, frame.y, frame.width, frame.height, picture.place.cornerRadius ?? 0);
   pen.clip();
   pen.beginPath();
   pen.rect(seen.x, seen.y, seen.width, seen.height);
@@ -272,6 +273,17 @@ function draw(pen: CanvasRenderingContext2D, picture: CardPicture): void {
     drawSign(pen, element, box, seen);
   }
   pen.restore();
+}
+
+/** What has the round corners: the place, or the picture where it leaves room beside itself. */
+function frameOf(picture: CardPicture, element: Picture): Box {
+  const box = placeBox(picture);
+  const { fit, cornerRadius, inside } = picture.place;
+  if (fit === 'cover' || !cornerRadius || inside || element._vdCanvasPlaceholder) return box;
+  const size = turnedSize(pictureSize(element), turnedOf(picture, element).rotation);
+  const scale = scaleIn(picture, size);
+  const [width, height] = [size.width * scale, size.height * scale];
+  return { x: box.x + (box.width - width) / 2, y: box.y + (box.height - height) / 2, width, height };
 }
 
 /** Why there is no picture stands in the middle of what is seen of its place. */

@@ -3,7 +3,7 @@ import { canvasNodes } from '../node-list';
 import { layers } from '../stage';
 import { absRect, type Box, fastVisualNodeRect, grownBox, isWithin, middleOf, sharedBox } from './boxes';
 import { freeArea } from './free-area';
-import { clampGraphNodeWorld, cornerWithin, roomForNodes, seenWorld } from './on-screen';
+import { besidePanel, clampGraphNodeWorld, cornerWithin, roomForNodes, seenWorld } from './on-screen';
 import { type Point, zoom } from './view';
 
 /*
@@ -182,7 +182,7 @@ function drawnRect(node: CanvasNode): Box {
 
 function safeArea(): Box {
   const scale = Math.max(0.25, zoom());
-  const { x, y, width, height } = seenWorld();
+  const { x, y, width, height } = besidePanel(seenWorld());
   const [left, margin] = [Math.min(RAIL / scale, 0.18 * width), MARGIN / scale];
   return { x: x + left, y: y + margin, width: width - left - margin, height: height - 2 * margin };
 }

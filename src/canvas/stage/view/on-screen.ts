@@ -18,9 +18,15 @@ export function seenWorld(margin = 0): Box {
   };
 }
 
-/** Where new nodes come to lie, if there is room. */
+/** Where new nodes come to lie, if there is room: beside a panel that is open on the right. */
 export function roomForNodes(): Box {
-  return seenWorld(MARGIN);
+  return besidePanel(seenWorld(MARGIN));
+}
+
+/** What a panel on the right leaves of a part of the world that reaches below it. */
+export function besidePanel(seen: Box): Box {
+  const panel = Number.parseFloat(document.documentElement.style.getPropertyValue('--side-panel')) || 0;
+  return { ...seen, width: seen.width - panel / shownView().scale };
 }
 
 /** The point nearest to `at` for the upper left corner of a new node at which all of it is seen; of a larger one, its beginning. */

@@ -49,6 +49,8 @@ export function openMarkSheet(stage: HTMLElement, { source, picture, previewHeig
   };
   // With a pixel for each of the screen's, nothing has to be made smaller in each frame.
   const fitStage = () => {
+    // The editor has been closed.
+    if (!stage.clientWidth || !stage.clientHeight) return;
     const { naturalWidth: width, naturalHeight: height } = picture;
     const scale = Math.min(1, stage.clientWidth / width, stage.clientHeight / height);
     for (const { canvas } of [ground, base, draft]) {
