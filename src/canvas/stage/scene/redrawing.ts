@@ -36,7 +36,7 @@ let changed: Box[] | null = null;
 let empty: Box[] = [];
 
 /** How many things can be drawn in one frame: with more of them in view, the canvas is crowded. It depends on the machine. */
-let atOnce = 500;
+let atOnce = 300;
 
 /**
  * Everything is being drawn anew from the top, so many things in a frame: so much of the height is done, from 0 to 1. What is
@@ -86,14 +86,14 @@ export function drawnChanges(): number {
 
 /**
  * Draws another view of the same things: what is drawn already is moved there, as far as it can be. On the way to the
- * next one, it need not be as sharp as the screen, and the other layers follow a frame later: `moved` is the transform that
- * brings what they show to its new place.
+ * next one, it need not be as sharp as the screen. Then, and on a crowded canvas, the other layers follow a frame later:
+ * `moved` is the transform that brings what they show to its new place.
  */
 export function redrawView(isOnTheWay = false, moved = ''): void {
   isMoving = isOnTheWay;
   for (const layer of Object.values(layers())) {
     if (layer === layers().main) drawSoon();
-    else if (isOnTheWay) drawLater(layer, moved);
+    else if (isOnTheWay || isCrowded()) drawLater(layer, moved);
     else layer.batchDraw();
   }
 }
