@@ -48,6 +48,8 @@ await page.keyboard.press('Escape');
 await longest('selecting all', 100, () => page.keyboard.press('Control+a'));
 const arrange = await middleOf(page.getByRole('button', { name: '自动整理节点' }));
 await longest('arranging all', 100, () => page.mouse.click(arrange.x, arrange.y));
+// Three thousand nodes have been moved: to save that takes a frame of its own.
+await page.waitForTimeout(3000);
 studio.answerDialogs(photographs);
 await longest(`an import of ${PHOTOGRAPHS} photographs`, 50, async () => {
   await studio.importPictures();

@@ -39,9 +39,10 @@ export function startMotion(button: HTMLElement, canvas: HTMLCanvasElement): Mot
   let wanted = { ...REST };
   let [goal, frame, lastPaint] = [0, 0, Number.NEGATIVE_INFINITY];
   let [isCovered, isCanvasBusy] = [false, false];
+  /** The canvas's, as the page was last laid out: to ask in each frame would lay out all that is on it. */
+  let size = { width: 0, height: 0 };
 
-  const canBeSeen = () =>
-    !document.hidden && !isCovered && !isCanvasBusy && !isCanvasCovered() && canvas.clientWidth > 0;
+  const canBeSeen = () => !document.hidden && !isCovered && !isCanvasBusy && !isCanvasCovered() && size.width > 0;
   const wake = () => {
     if (!frame && canBeSeen()) frame = requestAnimationFrame(draw);
   };
@@ -77,7 +78,7 @@ export function startMotion(button: HTMLElement, canvas: HTMLCanvasElement): Mot
   const isAtRest = () => look.settled === goal && look.turn.yaw === wanted.yaw && look.turn.pitch === wanted.pitch;
 
   function paint(): void {
-    const { clientWidth: width, clientHeight: height } = canvas;
+    const { width, height } = size;
     const ratio = screenRatio();
     const [across, down] = [Math.round(width * ratio), Math.round(height * ratio)];
     if (canvas.width !== across || canvas.height !== down) Object.assign(canvas, { width: across, height: down });
@@ -93,7 +94,10 @@ export function startMotion(button: HTMLElement, canvas: HTMLCanvasElement): Mot
   calm.addEventListener('change', wake);
   followTheme(wake);
   followScreenRatio(wake);
-  new ResizeObserver(wake).observe(canvas);
+  new ResizeObserver(([entry]) => {
+    if (entry) size = entry.contentRect;
+    wake();
+  }).observe(canvas);
   const main = $('main');
   // Whatever covers the canvas keeps the keys from it.
   if (main) new MutationObserver(wake).observe(main, { attributeFilter: ['aria-hidden'] });

@@ -11,7 +11,7 @@ const MOST_PARTS = 16;
 /** A frame in which a part of a crowded canvas is drawn is to take so many milliseconds. */
 const FRAME = { least: 20, most: 40 };
 
-/** So many things are drawn in a frame on the slowest machine. */
+/** So many things are drawn in a frame on the slowest machine, and on any while nobody waits for them. */
 const FEWEST = 250;
 
 /** How many milliseconds after only parts were drawn everything is, once the user rests. */
@@ -36,13 +36,13 @@ let changed: Box[] | null = null;
 let empty: Box[] = [];
 
 /** How many things can be drawn in one frame: with more of them in view, the canvas is crowded. It depends on the machine. */
-let atOnce = 500;
+let atOnce = 300;
 
 /**
- * Everything is being drawn anew from the top: so much of the height is done, from 0 to 1. What is `stale` has changed since
- * it was drawn.
+ * Everything is being drawn anew from the top, so many things in a frame: so much of the height is done, from 0 to 1. What is
+ * `stale` has changed since it was drawn.
  */
-let pass = { done: 1, isStale: false };
+let pass = { done: 1, isStale: false, perFrame: FEWEST };
 
 /** The frame in which more of what is missing will be drawn. */
 let restFrame = 0;
@@ -75,7 +75,7 @@ export function redrawParts(parts: readonly Box[]): void {
  * that takes several frames.
  */
 export function refreshParts(parts: readonly Box[]): void {
-  if (parts.length > MOST_PARTS && isCrowded()) passAgain();
+  if (parts.length > MOST_PARTS && isCrowded()) passAgain(atOnce);
   else redrawParts(parts);
 }
 
@@ -86,14 +86,14 @@ export function drawnChanges(): number {
 
 /**
  * Draws another view of the same things: what is drawn already is moved there, as far as it can be. On the way to the
- * next one, it need not be as sharp as the screen, and the other layers follow a frame later: `moved` is the transform that
- * brings what they show to its new place.
+ * next one, it need not be as sharp as the screen. Then, and on a crowded canvas, the other layers follow a frame later:
+ * `moved` is the transform that brings what they show to its new place.
  */
 export function redrawView(isOnTheWay = false, moved = ''): void {
   isMoving = isOnTheWay;
   for (const layer of Object.values(layers())) {
     if (layer === layers().main) drawSoon();
-    else if (isOnTheWay) drawLater(layer, moved);
+    else if (isOnTheWay || isCrowded()) drawLater(layer, moved);
     else layer.batchDraw();
   }
 }
@@ -146,7 +146,7 @@ function draw(): void {
   if (isJump) {
     clearTimeout(timer);
     changed = [];
-    pass = { done: 0, isStale: false };
+    pass = { done: 0, isStale: false, perFrame: atOnce };
     drawRestSoon();
   } else if (kept && !isPan) {
     // To fill the strips takes as long as to shrink the rest: the next frame would be late.
@@ -169,7 +169,7 @@ function drawStripsAndParts(pen: CanvasRenderingContext2D, strips: readonly Box[
   clearTimeout(timer);
   const all = [...strips, ...parts];
   if (all.length === 0 || all.some((part) => isWithin(stageBox(), part))) {
-    pass = { done: 1, isStale: false };
+    pass.done = 1;
     drawParts(pen);
     learnFrom(childrenInView(false).length);
     return;
@@ -185,19 +185,19 @@ function isCrowded(): boolean {
 }
 
 /** Draws everything anew over what is shown, a part in each frame. */
-function passAgain(): void {
+function passAgain(perFrame: number): void {
   if (pass.done < 1) pass.isStale = true;
-  else pass = { done: 0, isStale: false };
+  else pass = { done: 0, isStale: false, perFrame };
   drawRestSoon();
 }
 
 /** Draws as much of what is left as a frame has time for. */
 function goOn(pen: CanvasRenderingContext2D): void {
   const { width, height } = stage().size();
-  const done = Math.min(1, pass.done + atOnce / childrenInView(false).length);
+  const done = Math.min(1, pass.done + pass.perFrame / childrenInView(false).length);
   drawParts(pen, [onScreenPixels({ x: 0, y: pass.done * height, width, height: (done - pass.done) * height })]);
-  pass = done === 1 && pass.isStale ? { done: 0, isStale: false } : { ...pass, done };
-  learnFrom(atOnce);
+  learnFrom(pass.perFrame);
+  pass = done === 1 && pass.isStale ? { ...pass, done: 0, isStale: false } : { ...pass, done };
   if (pass.done < 1) drawRestSoon();
 }
 
@@ -248,7 +248,7 @@ function wantedRatio(): number {
 /** Makes up for whoever changes more than the parts that he names, or changes something without a word. */
 function drawAllAtRest(): void {
   if (viewportGestureActive()) timer = window.setTimeout(drawAllAtRest, REST);
-  else if (shown && changed && isCrowded()) passAgain();
+  else if (shown && changed && childrenInView(false).length > FEWEST) passAgain(FEWEST);
   else layers().main.batchDraw();
 }
 

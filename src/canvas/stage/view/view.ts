@@ -69,9 +69,9 @@ export function setView(next: StageView, settleIn = 160): void {
 function takeView(next: StageView, settleIn = 160): void {
   clearTimeout(wayTimer);
   wayTimer = undefined;
-  const [x, y] = [next.x, next.y].map((offset) => (Number.isFinite(offset) ? offset : 0));
+  const [x = 0, y = 0] = [next.x, next.y].map((offset) => (Number.isFinite(offset) ? offset : 0));
   const scale = withinZoom(next.scale);
-  const moved = previewTransform();
+  const moved = transformTo({ x, y, scale });
   // The scene graph would draw everything anew.
   withoutDrawing(() => stage().setAttrs({ x, y, scaleX: scale, scaleY: scale }));
   redrawView(isGoingOn, moved);
@@ -132,7 +132,11 @@ function showsUndrawn(): boolean {
 
 /** What brings something drawn for the stage's own view to where the user sees it now. */
 export function previewTransform(): string {
-  const [drawn, shown] = [view(), shownView()];
+  return transformTo(shownView());
+}
+
+function transformTo(shown: StageView): string {
+  const drawn = view();
   const grown = shown.scale / drawn.scale;
   return `translate3d(${shown.x - drawn.x * grown}px, ${shown.y - drawn.y * grown}px, 0) scale(${grown})`;
 }
