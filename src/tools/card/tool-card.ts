@@ -21,7 +21,7 @@ import { isRecord } from '../../contract/plain';
 import { paintOps } from '../drawing/painting';
 import { broughtOntoPicture, isOnPicture } from '../drawing/shapes';
 import { strokeOn } from '../drawing/strokes';
-import { sourceOf, type ToolNode } from '../tool-node';
+import { saidOfMerged, sourceOf, type ToolNode } from '../tool-node';
 import { type Tool, toolEditor, toolOf } from '../tools';
 import { cardButton } from './buttons';
 import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from './measures';
@@ -175,7 +175,7 @@ function face(card: ToolNode, tool: Tool): Piece[] {
   const y = top + card.vdPreviewHeight + GAP;
   const state = sourceOf(card)
     ? (tool.loading ?? '正在载入图片预览…')
-    : (tool.invitation ?? '从左侧端口连接图片，或把图片拖到这里');
+    : saidOfMerged(card) || (tool.invitation ?? '从左侧端口连接图片，或把图片拖到这里');
   const said = !tool.saysOnFace && (workOn(card)?.words || card.vdModeText || tool.footer?.(card));
   const canOpen = !tool.headWidth && !!toolEditor(card);
   const width = CARD_WIDTH - 48 - MARGIN - (canOpen ? HINT.width : 0);
