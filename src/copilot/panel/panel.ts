@@ -58,7 +58,7 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
     reach: 'fields',
     run: togglePanel,
   });
-  registerShortcut({ command: 'copilot', section: 'drawers' });
+  registerShortcut({ command: 'copilot', section: 'drawers', after: 'drawer-left', action: 'vizu' });
   // While the computer is busy, it begins to slide late.
   panel.addEventListener('transitionend', ({ target }) => {
     if (target === panel) scheduleViewportSettle(0);
