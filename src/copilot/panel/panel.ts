@@ -8,6 +8,7 @@ import { wrap } from '../../canvas/stage/stage';
 import { scheduleViewportSettle } from '../../canvas/stage/view/view';
 import { clamp } from '../../contract/numbers';
 import { followNewKeys } from '../../providers/engine-configs';
+import { scheduleCanvasAvatarPosition } from '../../shell/chrome/canvas-avatar';
 import { closeCanvasDrawers } from '../../shell/chrome/drawers';
 import { icon } from '../../shell/icons';
 import { letGoAfterMouse } from '../../shell/keys/after-mouse';
@@ -137,6 +138,7 @@ function takeRoom(): void {
   panel.toggleAttribute('data-takes-room', !!letGo);
   const width = letGo ? wrap().clientWidth - panel.offsetLeft : 0;
   document.documentElement.style.setProperty('--side-panel', `${width}px`);
+  scheduleCanvasAvatarPosition();
   // What floats beside nodes keeps clear of it, once it stands still.
   scheduleViewportSettle(SLIDE);
 }
