@@ -14,6 +14,7 @@ import { icon } from '../../shell/icons';
 import { letGoAfterMouse } from '../../shell/keys/after-mouse';
 import { registerCommand } from '../../shell/keys/commands';
 import { openLayer } from '../../shell/keys/layers';
+import { remember } from '../../shell/remember';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import {
   clearPictures,
@@ -209,7 +210,7 @@ function resize(event: PointerEvent): void {
   const end = () => {
     panel.classList.remove('resizing');
     handle.removeEventListener('pointermove', move);
-    localStorage.setItem(WIDTH, `${width}`);
+    remember(WIDTH, `${width}`);
     takeRoom();
   };
   handle.addEventListener('pointermove', move);
