@@ -5,7 +5,7 @@ import { mount } from '../stage';
 import { type Box, boundsOf, fastVisualNodeRect, isWithin, stageBox, unionOf, visualNodeRect } from './boxes';
 import { freeArea } from './free-area';
 import { comingBoxes } from './free-place';
-import { seenWorld } from './on-screen';
+import { roomForNodes, seenWorld } from './on-screen';
 import { setView, shownView, withinZoom } from './view';
 
 /** The view is so many times as large as the node that it is brought to. */
@@ -35,6 +35,16 @@ export function bringIntoView(wanted: readonly CanvasNode[]): void {
   const present = wanted.filter((node) => node.getStage());
   const bounds = unionOf(present.map(fastVisualNodeRect));
   if (bounds && !isWithin(bounds, seenWorld())) fitToNodes(present);
+}
+
+/** Moves the view just so far that nodes which are seen as a whole do not lie below a panel on the right, where there is room. */
+export function bringBesidePanel(wanted: readonly CanvasNode[]): void {
+  const bounds = unionOf(wanted.map(fastVisualNodeRect));
+  const room = roomForNodes();
+  if (!bounds || bounds.width > room.width || !isWithin(bounds, seenWorld())) return;
+  const hidden = bounds.x + bounds.width - (room.x + room.width);
+  const { x, y, scale } = shownView();
+  if (hidden > 0) setView({ x: x - hidden * scale, y, scale }, 0);
 }
 
 /**
