@@ -3,7 +3,7 @@ import { clearScene } from '../clearing';
 import { canvasNodes, rebuildNodeIndex } from '../node-list';
 import { mount, wrap } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';
-import { fitToNodes, fitView, focusCanvasNode } from './fitting';
+import { bringBesidePanel, fitToNodes, fitView, focusCanvasNode } from './fitting';
 import { centerWorld, setView, view, zoom } from './view';
 
 /** The canvas is 800 × 600 pixels large. */
@@ -116,4 +116,16 @@ test.each([
   focusCanvasNode(card);
   expect(zoom()).toBeCloseTo(to, 6);
   expect(centre()).toEqual([1000 + size / 2, 500 + size / 2]);
+});
+
+test.each([
+  ['what it would cover stands beside it', 300, 400, -116],
+  ['what it leaves free stays', 100, 400, 0],
+  ['so does what has no room beside it', 100, 600, 0],
+  ['and what was not seen as a whole', 500, 400, 0],
+])('a panel opens on the right: %s', (_, x, width, moved) => {
+  document.documentElement.style.setProperty('--side-panel', '200px');
+  bringBesidePanel([putCard('card', x, 100, width, 100)]);
+  expect(view()).toEqual({ x: moved, y: 0, scale: 1 });
+  document.documentElement.style.removeProperty('--side-panel');
 });
