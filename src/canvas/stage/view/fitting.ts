@@ -37,14 +37,21 @@ export function bringIntoView(wanted: readonly CanvasNode[]): void {
   if (bounds && !isWithin(bounds, seenWorld())) fitToNodes(present);
 }
 
-/** Moves the view just so far that nodes which are seen as a whole do not lie below a panel on the right, where there is room. */
+/**
+ * Moves the view just so far that nodes which are seen as a whole do not lie below a panel on the right. Where it leaves too
+ * little room, they get smaller.
+ */
 export function bringBesidePanel(wanted: readonly CanvasNode[]): void {
   const bounds = unionOf(wanted.map(fastVisualNodeRect));
   const room = roomForNodes();
-  if (!bounds || bounds.width > room.width || !isWithin(bounds, seenWorld())) return;
-  const hidden = bounds.x + bounds.width - (room.x + room.width);
+  if (!bounds || !isWithin(bounds, seenWorld())) return;
+  const right = bounds.x + bounds.width;
+  const end = room.x + room.width;
+  if (right <= end) return;
   const { x, y, scale } = shownView();
-  if (hidden > 0) setView({ x: x - hidden * scale, y, scale }, 0);
+  const smaller = scale * Math.min(1, room.width / bounds.width);
+  const middle = bounds.y + bounds.height / 2;
+  setView({ x: x + end * scale - right * smaller, y: y + middle * (scale - smaller), scale: smaller }, 0);
 }
 
 /**

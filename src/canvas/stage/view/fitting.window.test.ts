@@ -119,13 +119,13 @@ test.each([
 });
 
 test.each([
-  ['what it would cover stands beside it', 300, 400, -116],
-  ['what it leaves free stays', 100, 400, 0],
-  ['so does what has no room beside it', 100, 600, 0],
-  ['and what was not seen as a whole', 500, 400, 0],
-])('a panel opens on the right: %s', (_, x, width, moved) => {
+  ['what it would cover stands beside it', 300, 400, { x: -116, y: 0, scale: 1 }],
+  ['what it leaves free stays', 100, 400, { x: 0, y: 0, scale: 1 }],
+  ['what has no room beside it gets smaller', 20, 710, { x: 0, y: 0, scale: 0.8 }],
+  ['what was not seen as a whole stays', 500, 400, { x: 0, y: 0, scale: 1 }],
+])('a panel opens on the right: %s', (_, x, width, expected) => {
   document.documentElement.style.setProperty('--side-panel', '200px');
-  bringBesidePanel([putCard('card', x, 100, width, 100)]);
-  expect(view()).toEqual({ x: moved, y: 0, scale: 1 });
+  bringBesidePanel([putCard('card', x, 0, width, 0)]);
+  expect(view()).toEqual(expected);
   document.documentElement.style.removeProperty('--side-panel');
 });
