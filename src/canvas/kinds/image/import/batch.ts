@@ -17,7 +17,7 @@ import { isCulled } from '../../../stage/scene/scene-runtime';
 import { withoutDrawing } from '../../../stage/scene/without-drawing';
 import { freeFrame } from '../../../stage/textures/quiet';
 import type { Box } from '../../../stage/view/boxes';
-import { bringIntoView } from '../../../stage/view/fitting';
+import { bringIntoView, bringPlaceIntoView } from '../../../stage/view/fitting';
 import { freeArea } from '../../../stage/view/free-area';
 import { groupPlace, ownMiddle } from '../../../stage/view/free-place';
 import { centerWorld, isSameView, type Point, shownView } from '../../../stage/view/view';
@@ -88,14 +88,15 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   const capture = beginCreationCapture();
   const [x, y] = centerWorld();
   const wished = batch.at?.();
-  const isApart = batch.isApart && !wished;
   // They come from the top to the bottom: after one that lies below the view, none is seen.
   let last: ImageNode | undefined;
   const isSeen = () => !last || !isCulled(last);
   const coming = pictures.slice(0, AHEAD).map((picture) => begin(scope, picture, isSeen));
   const sizes = await sizesOf(pictures.slice(0, MEASURED));
+  if (!scope.isOpen()) return 0;
   const { width, height } = freeArea();
   const expected = { count: pictures.length, sizes, viewShape: width / height };
+  const isApart = batch.isApart && !wished;
   const place = arrangeRow(expected, isApart ? ownPlace(batch, expected, { x, y }) : ownMiddle(wished ?? { x, y }));
   const failures = new Map<string, string[]>();
   const made: ImageNode[] = [];
@@ -131,11 +132,13 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   tellFailures(failures, batch.failed);
   const count = made.length;
   if (!count) return 0;
-  if (count > 1) await showTogether(fresh);
-  if ((count > 1 || isApart) && !batch.keepView && scope.isOpen() && isSameView(lookedAt, shownView())) {
-    bringIntoView(made);
-    // Another view fills a frame by itself.
-    await freeFrame();
+  if (count > 1) {
+    await showTogether(fresh);
+    if (!batch.keepView && scope.isOpen() && isSameView(lookedAt, shownView())) {
+      bringIntoView(made);
+      // Another view fills a frame by itself.
+      await freeFrame();
+    }
   }
   if (!scope.isOpen()) return count;
   commitCreationCapture(capture, batch.step);
@@ -144,13 +147,18 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   return count;
 }
 
-/** Takes a free place for all of them together, and answers where in it the middle of the first one is. */
-function ownPlace(batch: Batch, expected: Expected, wished: Point): Point {
+/**
+ * Takes a free place for all of them together, which is seen from then on. Answers where in it the middle of the first one
+ * is.
+ */
+function ownPlace(batch: Batch, expected: Expected, middle: Point): Point {
   const { width, height, first } = extentOf(expected);
   const [right, down] = [first.width / 2, first.height / 2];
-  const corner = groupPlace({ x: wished.x - right, y: wished.y - down, width, height });
-  places.set(batch, { ...corner, width, height });
-  return { x: corner.x + right, y: corner.y + down };
+  const wished = { x: middle.x - right, y: middle.y - down, width, height };
+  const place = { ...wished, ...groupPlace(wished) };
+  places.set(batch, place);
+  if (place.x !== wished.x || place.y !== wished.y) bringPlaceIntoView(place);
+  return { x: place.x + right, y: place.y + down };
 }
 
 /** Each picture is seen, and saved, as soon as it is there. A frame comes before the next ones. */
