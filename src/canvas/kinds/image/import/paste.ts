@@ -83,7 +83,7 @@ async function readAndPaste(scope: ProjectScope, at: Point | undefined, own: Own
 }
 
 /**
- * Puts pictures from the system's clipboard at a point, under the pointer, or in the middle of the view. The zone of a panel
+ * Puts pictures from the system's clipboard at a point, under the pointer, or beside what is in view. The zone of a panel
  * that the user points at takes them instead.
  */
 async function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Promise<void> {
@@ -95,6 +95,7 @@ async function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Pro
   const made: ImageNode[] = [];
   await bringPictures(pictures, {
     at: () => at ?? pointerOnCanvas(),
+    isApart: true,
     step: FROM_CLIPBOARD,
     done: (made) => `已粘贴 ${made} 张`,
     failed: '粘贴失败：',
