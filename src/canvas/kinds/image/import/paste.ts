@@ -1,3 +1,4 @@
+import { fileTitle } from '../../../../contract/file-names';
 import type { ClipboardContent } from '../../../../contract/requests';
 import { request } from '../../../../desktop/seam';
 import { canvasHasKeys } from '../../../../shell/keys/keyboard';
@@ -158,7 +159,7 @@ function bitmap(dataURL: string): Incoming {
 
 function labelled(file: File): Incoming {
   if (file.name === UNNAMED) return { label: () => FROM_CLIPBOARD, picture: file };
-  return { fileName: file.name, label: () => file.name.replace(/\.[^.]*$/, '') || FROM_CLIPBOARD, picture: file };
+  return { fileName: file.name, label: () => fileTitle(file.name) || FROM_CLIPBOARD, picture: file };
 }
 
 /** The zone for pictures that has the focus or, without one, lies under the pointer. */
