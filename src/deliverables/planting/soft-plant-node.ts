@@ -183,6 +183,11 @@ export function syncSoftPlantProductSlots(card: CanvasNode, config: SoftPlantCon
   return added.length;
 }
 
+/** The products of a new card that these pictures feed: the first one shows the space. */
+export function itemsShownBy(from: readonly CanvasNode[]): SoftPlantItem[] {
+  return from.slice(1, 1 + MOST_PRODUCTS).map(itemShownBy);
+}
+
 /** The product that a picture of the canvas shows. */
 export function itemShownBy(node: CanvasNode): SoftPlantItem {
   return softPlantItemDefaults({ ...describedBy(labelOf(node)), sourceNodeId: node.vdId });
