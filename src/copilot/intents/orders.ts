@@ -119,7 +119,18 @@ export function ordersIn(said: string, isQuestion = false): Order[] {
     const match = words.exec(clause);
     return match ? { task, at: match.index, end: match.index + match[0].length, isAsked } : [];
   });
-  return found.filter((order) => isOrdered(clause, order)).sort((one, other) => one.at - other.at);
+  const ordered: Order[] = [];
+  for (const order of found.sort((one, other) => one.at - other.at)) {
+    const last = ordered.at(-1);
+    if (isOrdered(clause, order) || (last && isAdded(clause.slice(last.end, order.at)))) ordered.push(order);
+  }
+  return ordered;
+}
+
+/** `提取软装并做成方案册`: what stands between the two orders. */
+function isAdded(between: string): boolean {
+  const [, own] = /^.{0,4}并(.*)$/.exec(between) ?? [];
+  return own !== undefined && !REFUSED.test(own) && own.replace(BEFORE, '') === '';
 }
 
 /** Whether a part of a request may order something though it reads as none: nothing in it speaks against that. */
