@@ -26,7 +26,7 @@ import { currentSession, followSessions } from '../conversation/sessions';
 import type { Launcher } from '../launcher/launcher';
 import { composer, input, suggestRequest } from './composer';
 import { beginAnew, toggleHistory } from './history';
-import { closePopup } from './popup';
+import { closePopup, openByArrow } from './popup';
 import { thread } from './thread';
 
 const WIDTH = 'vd_copilot_panel_width';
@@ -48,6 +48,7 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   wrap().append(panel);
   launcher = putLauncher(togglePanel);
   letGoAfterMouse(panel);
+  panel.addEventListener('keydown', openByArrow);
   restoreWidth();
   registerCommand({
     id: 'copilot',
