@@ -115,6 +115,7 @@ export function changePlanting(id: string, change: (config: SoftPlantConfig) => 
   if (!isSoftPlantNode(card)) return;
   redrawAround([card], () => {
     card.vdSoftPlant = change(plantingOf(card));
+    card.vdRoom = card.vdSoftPlant.room;
   });
 }
 
