@@ -81,6 +81,11 @@ export function followSelected(): void {
   change(next);
 }
 
+/** Whether pictures are selected that would be those of the conversation, were they selected now. */
+export function isSelectionLeftOut(): boolean {
+  return !holder && selectedPictures().some(({ vdId }) => !attachments.some(({ id }) => id === vdId));
+}
+
 /** Cards can show another result by now. What is locked stays as it was. */
 export function refreshPictures(): void {
   if (holder) return;

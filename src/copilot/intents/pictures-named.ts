@@ -28,6 +28,9 @@ const NUMBERS = new RegExp(
   'g',
 );
 
+export const SELECTED = /选中|选择的|选的/;
+export const A_SINGLE_ONE = /[这那该此]一?[张个幅](?!人|月|星期)|它(?!们)/;
+
 /** `把1-3张渲染` names pictures, `渲染1-3张` says how many. */
 const SPAN = new RegExp(`(^|[把将给])(${NUMERAL}[到至~-]${NUMERAL}[张幅])`);
 
@@ -100,8 +103,8 @@ export function namesSome(clause: string): boolean {
 function readClause(clause: string, rooms: readonly string[], named: NamedPictures): void {
   named.numbers.push(...numbersIn(clause));
   named.rooms.push(...roomsIn(clause, rooms));
-  named.isSelected ||= /选中|选择的|选的/.test(clause);
-  named.isOne ||= /[这那该此]一?[张个幅](?!人|月|星期)|它(?!们)/.test(clause);
+  named.isSelected ||= SELECTED.test(clause);
+  named.isOne ||= A_SINGLE_ONE.test(clause);
   named.isEach ||= /[每各]一?[张个]?|都再?[出来渲]/.test(clause);
   named.first ||= amount(clause, `(?:前|头)(?:${NUMERAL}[到至~-])?(${NUMERAL})[张个幅]`);
   named.last ||= amount(clause, `(?:最后|后|倒数)(${NUMERAL})[张个幅]`);

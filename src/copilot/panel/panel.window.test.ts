@@ -100,6 +100,20 @@ test('an order is shown with what it buys before anything is ordered, and is car
   expect(all('[data-act=run]')).toEqual([]);
 });
 
+test('after a plan, the selected picture is that which it has made; one that is locked out is not taken for another', async () => {
+  await putSelected(2);
+  await say('渲染');
+  button('确认运行 · 2 张').click();
+  await vi.waitFor(() => expect(status()).toBe('运行完成 · 已生成 2 张结果'));
+  const made = canvasNodes().filter(({ vdId, vdType }) => vdType === 'image' && !vdId.startsWith('photo'));
+  setSelection(made.slice(0, 1));
+  await say('把这张再放大到4K');
+  expect(contextPictures().map(({ id }) => id)).toEqual([made[0]?.vdId]);
+  setSelection(made.slice(1));
+  await say('把选中的图渲成夜景');
+  expect(lastSaid()).toContain('选中的图片不在附件中');
+});
+
 test('it can be stopped, and 继续 buys only what is missing', async () => {
   await putSelected(6);
   await say('全部渲染');
