@@ -112,6 +112,9 @@ test('after a plan, the selected picture is that which it has made; one that is 
   setSelection(made.slice(1));
   await say('把选中的图渲成夜景');
   expect(lastSaid()).toContain('选中的图片不在附件中');
+  button('新对话').click();
+  await say('渲成夜景');
+  expect(details().上下文图片).toBe('1 张');
 });
 
 test('it can be stopped, and 继续 buys only what is missing', async () => {

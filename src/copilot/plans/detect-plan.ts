@@ -40,10 +40,12 @@ export async function detectPlan(text: string): Promise<Detected> {
   return { plan, isAsked, next: next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout') };
 }
 
-/** After a plan, its pictures are still those of the conversation, though what it has made is selected. */
+/** After a plan, its pictures are still those of the conversation, though what it has made is selected; a new one has none. */
 function meansSelected(text: string, order: ReturnType<typeof orderFor>): boolean {
-  if (SELECTED.test(text)) return true;
-  return A_SINGLE_ONE.test(text) && !!order && (isUnclear(order) || order.request.task === 'upscale');
+  const isUnsaid = !!order && isUnclear(order);
+  if (SELECTED.test(text) || (isUnsaid && !contextPictures().length)) return true;
+  const isUpscale = !!order && !isUnclear(order) && order.request.task === 'upscale';
+  return A_SINGLE_ONE.test(text) && (isUnsaid || isUpscale || !contextPictures().length);
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {
