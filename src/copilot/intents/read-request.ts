@@ -32,7 +32,7 @@ const FIRST = /^等(?!等).*(?:[完好定]|确认|再说).{0,6}$/;
 /** A shorter piece before a blank is no part of its own. */
 const SHORTEST = 5;
 const ASKED_AFTER = /怎么样|如何|好不好|合适|可以|行吗|好吗|多少|多久|要钱|贵/;
-const CHANGE = /换|改|[加用放摆](?!班)|去掉|变|涂|刷|要/;
+const CHANGE = /换|改|[加用放摆](?!班|$)|去掉|变|涂|刷|要/;
 
 /** What a request orders; null when it only tells, asks or refuses, so that nothing may be bought for it. */
 export function readRequest(text: string): Request | null {
