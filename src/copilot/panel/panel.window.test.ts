@@ -408,3 +408,13 @@ test('the pictures follow the selection until they are locked; those that were a
   hands.press('Escape');
   expect(document.querySelector('#copilot-panel.open')).toBeTruthy();
 });
+
+test('what the model may not make in the size that was ordered is not bought by itself', async () => {
+  saveConfig('dazevi', { apiKey: 'any' });
+  replaceRecipe({ ...recipeDefaults(), engineId: 'dazevi', model: 'seedream-v5-pro' });
+  localStorage.setItem('vd_copilot_mode', 'auto');
+  await putSelected(1);
+  await say('渲成4K');
+  expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('没有自动运行'), 0]);
+  saveConfig('dazevi', { apiKey: '' });
+});
