@@ -36,7 +36,7 @@ const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
     'render',
     new RegExp(
       [
-        `渲染?(?!发)(?:${ENDS}|(?=了吧?$|一?下|一[次遍]吧?$|${NUMERAL}[张版套个组幅、到至~-]|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d(?!倍)|这|那|它|第|选中|全部|所有|前|后|${A_ROOM}|${A_LOOK}))`,
+        `渲染?(?!发)(?:${ENDS}|(?=了吧?$|一?下|一[次遍]吧?$|${NUMERAL}[张版套个组幅、到至~-]|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d(?!倍)|这|那|它|第|选中|全部|所有|[前后]面?(?:${NUMERAL}|几)[张幅个]|${A_ROOM}|${A_LOOK}))`,
         `(?<![导列指输退找选挑看认得突拿给取搬移放展派付支])出${OF_RENDER}(?:效果|渲染)?图片?(?:${ENDS}|(?=了吧?$|${A_LOOK}))`,
         `(?:生成|制作|[做来画弄整要])(?!的)${OF_RENDER}(?:效果|渲染)图${ENDS}`,
         // A picture that is given such a name is no render.
@@ -100,7 +100,14 @@ const REFUSED = new RegExp(
 const TAKEN_BACK = /^.{0,12}?(?:先不|先别|先等|先停|先放|就?不用|就?不要|就?不必|免了|算了|取消|暂停|不急|以后再|等等)/;
 
 /** What is said of something that is being done, or has been: `渲到一半`, `渲染的时候`. */
-const TOLD = /的时候|[之以][前后]|一半|问题|不[行对好够到]|太|有点|很(?!多)|小时|分钟/;
+const TOLD = new RegExp(
+  [
+    '的时候|[之以][前后]|一半|问题|不[行对好够到错像亮见清准搭]|太|有点|很(?!多)|小时|分钟',
+    // How it has turned out: `渲染第3张偏暗` and `渲染客厅少了窗户`.
+    '失真|变形|糊了?$|[变偏发][暗亮黄红蓝绿灰白黑冷暖]了?$|[少没丢缺]了|多了(?!解)|只[出有给]了?\\d|一样$|是.{1,3}的$',
+    '有(?:重影|水印|瑕疵|噪点|色差)|(?<!更)(?:好看|漂亮|清晰|满意)$',
+  ].join('|'),
+);
 const TROUBLE = /失败|报错|出错|太慢|好慢|没反应|卡住|卡了|停在/;
 const QUESTION =
   /怎么|如何|为什么|为何|什么|哪|多少|多久|多大|是否|要不要|是不是|会不会|有没有|该不该|需不需要|值不值|区别|意思|谁|干嘛|呢$|(?:有|需要?|还要|差|剩)几[张个]/;
@@ -119,18 +126,7 @@ export function ordersIn(said: string, isQuestion = false): Order[] {
     const match = words.exec(clause);
     return match ? { task, at: match.index, end: match.index + match[0].length, isAsked } : [];
   });
-  const ordered: Order[] = [];
-  for (const order of found.sort((one, other) => one.at - other.at)) {
-    const last = ordered.at(-1);
-    if (isOrdered(clause, order) || (last && isAdded(clause.slice(last.end, order.at)))) ordered.push(order);
-  }
-  return ordered;
-}
-
-/** `提取软装并做成方案册`: what stands between the two orders. */
-function isAdded(between: string): boolean {
-  const [, own] = /^.{0,4}并(.*)$/.exec(between) ?? [];
-  return own !== undefined && !REFUSED.test(own) && own.replace(BEFORE, '') === '';
+  return found.filter((order) => isOrdered(clause, order)).sort((one, other) => one.at - other.at);
 }
 
 /** Whether a part of a request may order something though it reads as none: nothing in it speaks against that. */
