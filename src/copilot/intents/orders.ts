@@ -11,7 +11,7 @@ export interface Order {
   /** Where the word for it stands in its part, and where that ends. */
   at: number;
   end: number;
-  /** It is put as a question: `能帮我把这张渲成夜景吗`. */
+  /** It is put as a question, `能帮我把这张渲成夜景吗`, or can be a remark: `渲染夜景的技巧`. */
   isAsked: boolean;
 }
 
@@ -127,7 +127,10 @@ export function ordersIn(said: string, isQuestion = false): Order[] {
     const match = words.exec(clause);
     return match ? { task, at: match.index, end: match.index + match[0].length, isAsked } : [];
   });
-  return found.filter((order) => isOrdered(clause, order)).sort((one, other) => one.at - other.at);
+  return found
+    .filter((order) => isOrdered(clause, order))
+    .map((order) => ({ ...order, isAsked: isAsked || !isPlain(clause, order) }))
+    .sort((one, other) => one.at - other.at);
 }
 
 /** Whether a part of a request may order something though it reads as none: nothing in it speaks against that. */
@@ -173,6 +176,26 @@ function isOrdered(clause: string, { task, at, end }: Order): boolean {
   if (/(?<!就[行好]|可以)了$/.test(clause) && !/把|将|可以|能/.test(before)) return false;
   if (task === 'layout') return !/导出|下载|打印|保存/.test(clause);
   return task !== 'upscale' || isOfPictures(before, after);
+}
+
+/** What can follow the word for a render: of what, how many, and how they are to look. */
+const AFTER_RENDER = new RegExp(
+  [
+    `(?:[第前后]面?|最后)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅号版套组次遍种]`,
+    `(?:${PICTURE})(?:${NUMERAL}(?:[、和到至~-](?:图|第)?${NUMERAL})*)?|${A_ROOM}|${A_LOOK}`,
+    // More words on that: `窗外要有海景` and `有壁炉的客厅`.
+    '(?:[换改变加用配带]|去掉|保留|保持|不要|不变|要有?|没?有|光线|灯光|墙面?|地[板面]|窗外)(?!钱|点|\\d)[^，]{1,18}$',
+    `[\\u4e00-\\u9fa5]{1,12}的(?:${A_ROOM}|感觉|风格?|效果|样子|氛围|画面|场景|版本|图)`,
+    '[这那它们些批类个]|全部|所有|选中|当前|剩下|其[他余]|都|给(?:我|客户|业主|甲方|老板)(?:看看?|过目|汇报|确认)?',
+    '一?[下些点]|成|为|出|得|到|更|再|和|与|、|的|了|吧|呗|啊|呀|好?[吗嘛]|就行|即可|风格?|感觉|效果|渲?染|样子|精装|新|特别|漂亮|[亮暗暖冷]|现在|可以',
+    '来|看看?|试试?|以外|之外|不渲染?|(?:客户|业主|我)喜欢',
+  ].join('|'),
+  'g',
+);
+
+/** Whether nothing is left over that would make a remark of an order. */
+function isPlain(clause: string, { task, end }: Order): boolean {
+  return task !== 'render' || clause.slice(end).replace(AFTER_RENDER, '') === '';
 }
 
 /** What can follow an enlargement, and what it can be of. */

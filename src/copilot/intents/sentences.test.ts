@@ -10,8 +10,8 @@ const SELECTED = ['3', '4', '5', '6'];
 
 /**
  * What designers say while one, four or nine pictures are at hand, and what may be planned for it: the task, the numbers of
- * the pictures, how many are bought, and what is wished for them. `?`: it was asked, and waits for a press. `told`: the
- * user is asked for something first. `nothing`: it buys nothing.
+ * the pictures, how many are bought, and what is wished for them. `?`: it was asked, or can be a remark, and waits for a
+ * press. `told`: the user is asked for something first. `nothing`: it buys nothing.
  */
 const SENTENCES = {
   one: [
@@ -87,6 +87,8 @@ const SENTENCES = {
     ['渲染4张只出了3张', 'nothing'],
     ['渲染四张扣了八张的钱', 'nothing'],
     ['渲染全部完成了', 'nothing'],
+    ['渲染这几张贵不贵', 'render? 1-4 → 4'],
+    ['渲染夜景的技巧', 'render? 1-4 → 4 · 夜晚 · 灯光'],
     ['软装提取漏了地毯', 'nothing'],
     ['渲染成客户喜欢的奶油风', 'render 1-4 → 4 · 奶油风'],
     ['渲染夜景时灯不亮', 'nothing'],
