@@ -111,6 +111,12 @@ test('after a plan, the selected picture is that which it has made; one that is 
   expect(contextPictures().map(({ id }) => id)).toEqual([made[0]?.vdId]);
   setSelection(made.slice(1));
   await say('把选中的图渲成夜景');
+  expect(contextPictures().map(({ id }) => id)).toEqual([made[1]?.vdId]);
+  // The plan lets go of them, and the user locks them.
+  button('已锁定').click();
+  button('跟随选择').click();
+  setSelection(made.slice(0, 1));
+  await say('把选中的图渲成夜景');
   expect(lastSaid()).toContain('选中的图片不在附件中');
   button('新对话').click();
   await say('渲成夜景');

@@ -1,5 +1,5 @@
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
-import { contextPictures, followSelected, isSelectionLeftOut, refreshPictures } from '../context/image-context';
+import { contextPictures, isSelectionLeftOut, refreshPictures, takeSelected } from '../context/image-context';
 import { isUnclear, type Unclear } from '../intents/choose-pictures';
 import { type OrderFor, orderFor } from '../intents/order-for';
 import type { Task } from '../intents/orders';
@@ -29,7 +29,7 @@ export async function detectPlan(text: string): Promise<Detected> {
   };
   let order = read();
   if (isSelectionLeftOut() && meansSelected(text, order)) {
-    followSelected();
+    takeSelected();
     order = read();
   }
   if (!order || isUnclear(order)) return order;
