@@ -29,7 +29,7 @@ const NEVER_MIND = /^(?:还是)?(?:算了|等等|等一?下|别急)(?:吧|了|�
 const CONDITION = /^(?:等(?!等|一?下|会)|如果|要是|假如|万一|一旦|若是?)(?!.*(?:可以|方便|有空|行)的话$)/;
 /** The same, said afterwards: `等我改完材质`. */
 const FIRST = /^等(?!等).*(?:[完好定]|确认|再说).{0,6}$/;
-/** A shorter piece before a blank is no part of its own. */
+/** A shorter piece before a blank is no part of its own, unless it orders something. */
 const SHORTEST = 5;
 /** Words that can stand between two orders; who writes more of them tells a story. */
 const MOST_JOINTS = 4;
@@ -89,7 +89,8 @@ function apart(clause: Clause): Clause[] {
   const parts: string[] = [];
   for (const piece of pieces) {
     const before = parts.at(-1) ?? '';
-    if (before && before.length < SHORTEST) parts.splice(-1, 1, before + piece);
+    const isOwn = ordersIn(before).length > 0 || TAKEN_BACK.test(piece);
+    if (before && before.length < SHORTEST && !isOwn) parts.splice(-1, 1, before + piece);
     else parts.push(piece);
   }
   return parts.map((part) => ({ text: part, pieces: [part], isQuestion }));
