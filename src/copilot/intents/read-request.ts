@@ -34,7 +34,8 @@ const SHORTEST = 5;
 /** Words that can stand between two orders; who writes more of them tells a story. */
 const MOST_JOINTS = 4;
 const ASKED_AFTER = /怎么样|如何|好不好|合适|可以|行吗|好吗|多少|多久|要钱|贵/;
-const CHANGE = /换|改|[加用放摆](?!班|$)|去掉|变|涂|刷|要/;
+/** `图7不要` is of the pictures, and not of what they show. */
+const CHANGE = /^(?!(?:[图第]?\d+张?不要|不要[\d、]+)$).*(?:换|改|[加用放摆](?!班|$)|去掉|变|涂|刷|要)/;
 
 /** What a request orders; null when it only tells, asks or refuses, so that nothing may be bought for it. */
 export function readRequest(text: string): Request | null {
