@@ -159,6 +159,15 @@ test('the editor opens in the window with the keys, and is left without a change
   await userEvent.keyboard('改了{Escape}');
   expect([editor(), written(note).text, historyDepth().undo]).toEqual([null, '原文', 0]);
 
+  // On the canvas, Escape is for what is selected there.
+  editNote(note);
+  await userEvent.keyboard('，还没写完');
+  await userEvent.click(mount(), { position: { x: 300, y: 500 } });
+  select(note);
+  await userEvent.keyboard('{Escape}');
+  expect([selection(), page.getByLabelText('内容').element()]).toMatchObject([[], { value: '原文，还没写完' }]);
+  await page.getByRole('button', { name: '取消' }).click();
+
   editNote(note);
   await page.getByLabelText('记录标题').click();
   await userEvent.keyboard('{End}二{Enter}{Control>}{End}{/Control}，再改{Control>}{Enter}{/Control}');
