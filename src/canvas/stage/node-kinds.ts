@@ -287,6 +287,8 @@ export interface NodeCreation {
   suits?(other: CanvasNode): boolean;
   /** All selected pictures feed it, and not only a single one. */
   takesSeveral?: true;
+  /** From the menu of the canvas it comes unconnected: its first picture sets work going that is paid for. */
+  isMadeAlone?: true;
   /** The menus of these kinds of nodes offer it, too, to stand beside the node. */
   besides?: readonly string[];
   /** Whoever makes it from a menu goes on in its editor: always or, if it is `fed`, when there is something in it. */

@@ -28,6 +28,7 @@ export const materialKind: NodeKind<MaterialNode> = {
     label: '空间材质',
     icon: 'material',
     after: 'note',
+    isMadeAlone: true,
     // Pictures for graphic design have no rooms.
     suits: (other) => designModeOfNode(other) !== DESIGN_MODE_VISUAL,
     record: async (_from, room) => {

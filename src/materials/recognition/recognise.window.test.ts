@@ -1,6 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { connect } from '../../canvas/graph/open-graph';
+import { offerNewNodes } from '../../canvas/editing/making/offer-new-nodes';
+import { selectNodeById } from '../../canvas/editing/selection/selection';
+import { connect, graphStore } from '../../canvas/graph/open-graph';
 import { undo } from '../../canvas/stage/history/history';
+import { canvasMenu } from '../../canvas/stage/menu/offers';
+import { selection } from '../../canvas/stage/selection';
 import { openProject, toasts } from '../../canvas/test-nodes';
 import type { ServiceReply } from '../../contract/services';
 import { putPhotograph } from '../../generation/test-photographs';
@@ -64,6 +68,16 @@ test('connected pictures are looked at once, and fill only what says nothing yet
   await undo();
   expect(materialsForRoom('客厅')).toMatchObject({ floor: { name: '我的地板' } });
   expect(materialsForRoom('客厅')?.wall).toBeUndefined();
+});
+
+test('a node from the menu of the canvas is not shown the selected photograph: nobody has asked for what that costs', async () => {
+  offerNewNodes();
+  await putPhotograph({ id: 'one', room: '客厅' }, '#777777');
+  selectNodeById('one');
+  const entry = canvasMenu().find((each) => typeof each === 'object' && each.id === 'material');
+  if (typeof entry === 'object') await entry.run();
+  expect(selection()).toMatchObject([{ vdType: 'material', vdRoom: '客厅' }]);
+  expect(graphStore().edges.size).toBe(0);
 });
 
 test('asked for, it takes the place of earlier names, but not of what is written meanwhile', async () => {

@@ -66,8 +66,9 @@ function entry(kind: Creatable, wanted: NewNode): AddNodeEntry {
 
 /** The selected pictures that a new node gets. */
 function selectedFor({ create }: Creatable): CanvasNode[] {
-  const only = activeMediaNode();
+  if (create.isMadeAlone) return [];
   if (create.takesSeveral) return selectedPictures();
+  const only = activeMediaNode();
   return only ? [only] : [];
 }
 
