@@ -277,6 +277,8 @@ export interface NodeCreation {
   label: string;
   /** The same where it is made for another node, and called otherwise then. */
   labelFor?(source: CanvasNode): string;
+  /** What it is for, where its name alone does not say so: the menu of the canvas adds that, too. */
+  aim?: string;
   icon?: IconName;
   /** Its section at the loose end of an edge. */
   section?: 'nodes' | 'tools';

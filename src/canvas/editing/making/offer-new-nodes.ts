@@ -22,8 +22,9 @@ export function offerNewNodes(): void {
   registerCanvasMenu((at) =>
     creatable().map((kind) => {
       const run = () => make(kind, { at, from: selectedFor(kind).filter((source) => takes(kind, source)) });
-      const { label, icon, before, after } = kind.create;
-      return { section: 'create', id: kind.type, label: `${label}节点`, icon, before, after, run };
+      const { aim, icon, before, after } = kind.create;
+      const label = `${kind.create.label}节点${aim ? `（${aim}）` : ''}`;
+      return { section: 'create', id: kind.type, label, icon, before, after, run };
     }),
   );
   registerNodeMenu('all', (node) =>

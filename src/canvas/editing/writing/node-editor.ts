@@ -142,7 +142,7 @@ function openForm(
   };
   // Whoever has gone on with the canvas means that by Escape, and not what is half written here.
   const isMeant = () => form.contains(document.activeElement) || !isChanged(editor);
-  const escape: Command = {
+  const byKey: Command = {
     id: 'close',
     label: '关闭',
     keys: ['Escape'],
@@ -151,7 +151,7 @@ function openForm(
     when: isMeant,
     run: giveUp,
   };
-  const letGo = openLayer({ element: form, kind: 'panel', commands: [escape] });
+  const letGo = openLayer({ element: form, kind: 'panel', commands: [byKey] });
   editors.set(node.vdId, editor);
   projectScope()?.showing.addEventListener('abort', close);
   return form;
