@@ -10,6 +10,8 @@ import { canvasNodes } from '../../stage/node-list';
 import { changeProject } from '../../stage/project-scope';
 import { selection } from '../../stage/selection';
 import { layers, mount } from '../../stage/stage';
+import { fastVisualNodeRect } from '../../stage/view/boxes';
+import { isTaken } from '../../stage/view/free-place';
 import { setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../test-nodes';
@@ -236,6 +238,9 @@ test("a tool's answer comes beside its picture, and a later one takes its place"
   registerAnsweringTools(openTool);
   await userEvent.keyboard('{Enter}');
   expect([openTool.mock.calls, selection()]).toEqual([[['reverse']], [source]]);
+
+  const [one, other] = [addTextResultNode('暖光'), addTextResultNode('冷光', '', 'gone')];
+  expect([one, other].map((note) => note && isTaken(fastVisualNodeRect(note), note))).toEqual([false, false]);
 
   changeProject(null);
   await addNoteAtCenter();
