@@ -243,8 +243,11 @@ interface NodeInGraph<Live extends CanvasNode> {
   /** The port types that the node takes or offers, where it has not all the inputs or outputs of its kind. */
   inputTypes?(node: Live): readonly PortType[] | undefined;
   outputTypes?(node: Live): readonly PortType[];
-  /** A new edge ends at the node. What is loaded, copied or brought back has its inputs already. */
-  inputAdded?(node: Live, edge: Readonly<EdgeRecord>): void;
+  /**
+   * A new edge ends at the node. What is loaded, copied or brought back has its inputs already. Nothing is bought for one that
+   * the user has not asked for.
+   */
+  inputAdded?(node: Live, edge: Readonly<EdgeRecord>, isAsked: boolean): void;
   /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
   inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
   /** The edges in whose place this one is seen: the node stands for others, which are not on the canvas now. */

@@ -40,8 +40,8 @@ export const materialKind: NodeKind<MaterialNode> = {
   panel: materialPanel,
   takePictures: takeReference,
   graph: {
-    inputAdded: (node, { port }) => {
-      if (port === 'reference') recogniseSoon(node);
+    inputAdded: (node, { port }, isAsked) => {
+      if (port === 'reference' && isAsked) recogniseSoon(node);
     },
   },
   words: {

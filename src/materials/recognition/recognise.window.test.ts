@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { offerNewNodes } from '../../canvas/editing/making/offer-new-nodes';
-import { selectNodeById } from '../../canvas/editing/selection/selection';
+import { selectNodeById, setSelection } from '../../canvas/editing/selection/selection';
 import { connect, graphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { undo } from '../../canvas/stage/history/history';
 import { canvasMenu } from '../../canvas/stage/menu/offers';
+import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { openProject, toasts } from '../../canvas/test-nodes';
 import type { ServiceReply } from '../../contract/services';
@@ -11,6 +13,7 @@ import { putPhotograph } from '../../generation/test-photographs';
 import { readCosts } from '../../orders/log/generation-log';
 import { openTestEngine, refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
+import { materialReferenceNodes } from '../panel/material-node';
 import { changeMaterials, materialsForRoom } from '../store/store';
 import { openRooms, openTestMaterials, putMaterials } from '../test-materials';
 import { analyzeMaterialReferences } from './recognise';
@@ -78,6 +81,20 @@ test('a node from the menu of the canvas is not shown the selected photograph: n
   if (typeof entry === 'object') await entry.run();
   expect(selection()).toMatchObject([{ vdType: 'material', vdRoom: '客厅' }]);
   expect(graphStore().edges.size).toBe(0);
+});
+
+test('pictures that come out of a merged card, which has been looked at, are not looked at by themselves', async () => {
+  const node = await putRoom();
+  const photographs = ['one', 'two'].flatMap((id) => nodeById(id) ?? []);
+  setSelection(photographs);
+  await toggleCollapseSelection();
+  engine.fates = [async () => words(FOUND)];
+  see(selection()[0]?.vdId ?? '', node.vdId);
+  await vi.waitFor(() => expect(materialsForRoom('客厅')?.wall?.name).toBe('木格栅'), 5000);
+  await toggleCollapseSelection();
+  expect(materialReferenceNodes(node)).toHaveLength(2);
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(engine.calls).toHaveLength(1);
 });
 
 test('asked for, it takes the place of earlier names, but not of what is written meanwhile', async () => {
