@@ -5,6 +5,7 @@ import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { callService, errorDetail, isNetFailure, isWebPage } from '../calls';
 import { loadConfigs } from '../engine-configs';
 import { EngineError, refusalOf } from '../engine-error';
+import { tellOfEngines } from '../engine-news';
 import { engineOf } from './engines';
 import { MODEL_CATALOG_PREFIX } from './listed-models';
 
@@ -80,5 +81,6 @@ function store(engine: string, models: string[], source: string): SyncResult {
   const syncedAt = Date.now();
   localStorage.setItem(MODEL_CATALOG_PREFIX + engine, JSON.stringify(models));
   localStorage.setItem(`${MODEL_CATALOG_PREFIX}${engine}_meta`, JSON.stringify({ version: 1, syncedAt, source }));
+  tellOfEngines();
   return { ok: true, count: models.length, models, syncedAt };
 }
