@@ -1,5 +1,5 @@
 import { readModelCatalog } from './listed-models';
-import { realIdOf } from './model-names';
+import { isAmong, realIdOf } from './model-names';
 import { BUILTIN_MODELS } from './model-registry';
 
 interface ModelAvailability {
@@ -28,8 +28,7 @@ export function modelAvailability(engine: string, name?: string): ModelAvailabil
   const listed = readModelCatalog(engine);
   if (listed.length === 0) return { status: 'unknown', model, message: '尚未同步模型目录' };
   // Some services have a model of its own for a size; its real id is the one without.
-  const names = [model, name?.trim()].map((id) => id?.toLowerCase());
-  if (listed.some((id) => names.includes(id.toLowerCase()))) {
+  if ([model, name?.trim() ?? ''].some((id) => isAmong(listed, id))) {
     return { status: 'available', model, message: '模型目录中可用' };
   }
   return { status: 'missing', model, message: '当前模型不在最近同步的模型目录中，请同步模型或检查模型名称' };

@@ -13,10 +13,10 @@ interface CatalogStatus {
   syncedAt: number;
   /** The address that has answered. */
   source: string;
-  models: string[];
+  models: readonly string[];
 }
 
-export function readModelCatalog(engine: string): string[] {
+export function readModelCatalog(engine: string): readonly string[] {
   return modelCatalogStatus(engine).models;
 }
 
@@ -26,9 +26,19 @@ export function modelCatalogStatus(engine: string): CatalogStatus {
   const { syncedAt, source } = asRecord(about);
   const known = asText(source);
   if (isElsewhere(engine, known)) return { count: 0, syncedAt: 0, source: '', models: [] };
-  const stored = parseJSON(localStorage.getItem(MODEL_CATALOG_PREFIX + engine));
-  const models = Array.isArray(stored) ? stored.map(String).filter(Boolean) : [];
+  const models = modelsIn(localStorage.getItem(MODEL_CATALOG_PREFIX + engine));
   return { count: models.length, syncedAt: typeof syncedAt === 'number' ? syncedAt : 0, source: known, models };
+}
+
+/** What was read last: panels ask for the same list again and again, and some have hundreds of models. */
+let read: { text: string | null; models: readonly string[] } = { text: null, models: [] };
+
+function modelsIn(text: string | null): readonly string[] {
+  if (text !== read.text) {
+    const stored = parseJSON(text);
+    read = { text, models: Array.isArray(stored) ? stored.map(String).filter(Boolean) : [] };
+  }
+  return read.models;
 }
 
 function isElsewhere(engine: string, source: string): boolean {

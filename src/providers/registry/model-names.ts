@@ -23,14 +23,17 @@ export function modelNameIn(made: unknown): string {
   return aliasOf(asText(asRecord(made).model));
 }
 
-/** What an engine calls the model that the user or a stored record names in any way. */
+/**
+ * What an engine calls the model that the user or a stored record names in any way. What its service has listed goes
+ * before what is known here: releases come and go, and each has an id of its own.
+ */
 export function realIdOf(model = '', engine = ''): string {
   const name = withoutSize(model.trim(), engine);
-  const own = MODEL_REGISTRY.findLast((row) => row.engine === engine && isNamed(row, name));
-  if (own) return own.id;
-  const id = MODEL_ALIASES.has(name) ? name : MODEL_REGISTRY.find((row) => isNamed(row, name))?.id;
+  const id = idNamed(name, engine);
   if (!id) return name;
-  return findModelEntry(engine, id) || isListed(engine, name) ? id : engineOf(engine)?.model || id;
+  const listed = readModelCatalog(engine);
+  const known = findModelEntry(engine, id) ? id : engineOf(engine)?.model || id;
+  return [name, id, known].find((each) => isAmong(listed, each)) ?? otherRelease(engine, known, listed) ?? known;
 }
 
 /** The row of a model as an engine has it. Its own rows go before those that any engine may have. */
@@ -53,9 +56,25 @@ function withoutSize(name: string, engine: string): string {
   return base !== name && findModelEntry(engine, base) ? base : name;
 }
 
-/** A service may have a model that is known from another one only. */
-function isListed(engine: string, id: string): boolean {
-  return readModelCatalog(engine).some((listed) => listed.toLowerCase() === id.toLowerCase());
+/** The id of a model that is known by this name, on the engine itself if there is one; undefined for any other name. */
+function idNamed(name: string, engine: string): string | undefined {
+  const own = MODEL_REGISTRY.findLast((row) => row.engine === engine && isNamed(row, name));
+  if (own) return own.id;
+  return MODEL_ALIASES.has(name) ? name : MODEL_REGISTRY.find((row) => isNamed(row, name))?.id;
+}
+
+/** Services write their ids in capitals or not. */
+export function isAmong(models: readonly string[], id: string): boolean {
+  return models.some((model) => model.toLowerCase() === id.toLowerCase());
+}
+
+/** What a service lists in place of one of its models: neither a size that is sold by itself, nor what makes layers. */
+function otherRelease(engine: string, id: string, listed: readonly string[]): string | undefined {
+  const row = findModelEntry(engine, id);
+  if (row?.engine !== engine || row.type !== 'generate') return undefined;
+  return listed.find(
+    (model) => row.idPattern?.test(model.toLowerCase()) && !SIZE_SUFFIX.test(model) && !model.includes('layer'),
+  );
 }
 
 function isNamed({ alias, aliases }: ModelEntry, name: string): boolean {
