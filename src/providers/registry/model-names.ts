@@ -13,8 +13,7 @@ const SIZE_SUFFIX = /-(?:1|1\.5|2|4)k$/i;
 /** What the user calls a model; the id itself for one that is not known. */
 export function aliasOf(model = ''): string {
   const id = model.trim();
-  if (id === 'DALL-E 3') return 'DALL·E 3';
-  const known = MODEL_ALIASES.get(id);
+  const known = MODEL_ALIASES.get(id) ?? MODEL_REGISTRY.find(({ aliases }) => aliases?.includes(id))?.alias;
   return known ?? MODEL_REGISTRY.find(({ idPattern }) => idPattern?.test(id.toLowerCase()))?.alias ?? id;
 }
 
@@ -43,7 +42,7 @@ export function findModelEntry(engine: string, model = ''): ModelEntry | undefin
   let fallback: ModelEntry | undefined;
   for (const row of MODEL_REGISTRY) {
     if (row.engine !== engine && row.engine !== 'any') continue;
-    if (row.id.toLowerCase() === id) return row;
+    if (isAmong([row.id, ...(row.aliases ?? [])], id)) return row;
     if (!row.idPattern?.test(id)) continue;
     if (row.engine === engine) return row;
     fallback ??= row;
@@ -72,9 +71,8 @@ export function isAmong(models: readonly string[], id: string): boolean {
 function otherRelease(engine: string, id: string, listed: readonly string[]): string | undefined {
   const row = findModelEntry(engine, id);
   if (row?.engine !== engine || row.type !== 'generate') return undefined;
-  return listed.find(
-    (model) => row.idPattern?.test(model.toLowerCase()) && !SIZE_SUFFIX.test(model) && !model.includes('layer'),
-  );
+  const isOfRow = (model: string) => row.aliases?.includes(model) || row.idPattern?.test(model.toLowerCase());
+  return listed.find((model) => isOfRow(model) && !SIZE_SUFFIX.test(model) && !model.includes('layer'));
 }
 
 function isNamed({ alias, aliases }: ModelEntry, name: string): boolean {

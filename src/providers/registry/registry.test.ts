@@ -65,7 +65,7 @@ test('a model that a service has listed is ordered as it is called there', () =>
   const relay = ['seedream-v5', 'gemini-3-pro-image-4k', 'gemini-3-pro-image-preview', layers];
   page.stored.set('vd_models_dazevi', JSON.stringify(relay));
   page.stored.set('vd_models_volc', '["doubao-seedream-5-0-pro-layer", "doubao-seedream-5-0-pro-270101"]');
-  const asked = ['seedream-v5', 'gemini-3-pro-image', 'Gemini 3 Pro Image', 'Seedream 5.0 Pro', layers];
+  const asked = ['Seedream 5.0', 'gemini-3-pro-image', 'Gemini 3 Pro Image', 'Seedream 5.0 Pro', layers];
   expect(asked.map((name) => realIdOf(name, 'dazevi'))).toEqual([
     'seedream-v5',
     'gemini-3-pro-image-preview',
@@ -74,7 +74,9 @@ test('a model that a service has listed is ordered as it is called there', () =>
     layers,
   ]);
   expect(realIdOf('doubao-seedream-5-0-pro-260628', 'volc')).toBe('doubao-seedream-5-0-pro-270101');
-  expect(dedupeModels(modelsForEngine('dazevi'), 'dazevi')).toContain('gemini-3-pro-image-preview');
+  const offered = dedupeModels(modelsForEngine('dazevi'), 'dazevi');
+  expect(offered.filter((id) => relay.includes(id))).toEqual(['seedream-v5', 'gemini-3-pro-image-preview']);
+  expect(getSizes('dazevi', 'seedream-v5')).toEqual(getSizes('dazevi', 'Seedream 5.0'));
 });
 
 test.each([
