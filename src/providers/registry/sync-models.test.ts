@@ -19,6 +19,7 @@ beforeEach(() => {
 test.each([
   [{ data: [{ id: 'b' }, { name: 'a' }, { id: ' b ' }, {}, null] }],
   [{ data: 'odd', models: ['b', '', 'a'] }],
+  [{ data: [{ id: 'models/b' }, { id: 'models/a' }] }],
 ])('the models of %j are kept, with where they came from', async (body) => {
   page.services.set(`${ROOT}/v1/models`, { status: 404, text: 'not here' });
   page.services.set(`${ROOT}/models`, { text: JSON.stringify(body) });

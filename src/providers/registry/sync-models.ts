@@ -74,7 +74,8 @@ function idsIn(body: unknown): string[] {
   const { data, models } = asRecord(body);
   const rows: unknown[] = [data, models].find(Array.isArray) ?? [];
   const ids = rows.map((row) => String((isRecord(row) ? row.id || row.name : row) ?? '').trim());
-  return [...new Set(ids.filter(Boolean))];
+  // Google puts its models into a folder, and takes their names without it.
+  return [...new Set(ids.map((id) => id.replace(/^models\//, '')).filter(Boolean))];
 }
 
 function store(engine: string, models: string[], source: string): SyncResult {
