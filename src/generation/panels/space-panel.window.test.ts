@@ -84,7 +84,7 @@ test('a size that the model does not make brings another model along', async () 
   expect(list('清晰度').element()).toHaveProperty('value', '4K');
 });
 
-test('an open panel offers the models that the settings have just listed', async () => {
+test('an open panel offers the models that the settings have just listed, or been told', async () => {
   const reply = { status: 200, type: 'application/json', text: '{"data":["nano-banana-9"]}', pictures: [] };
   answers['service:call'] = () => ({ ok: true, reply });
   onTestFinished(() => localStorage.clear());
@@ -92,6 +92,13 @@ test('an open panel offers the models that the settings have just listed', async
   await nextFrame();
   await list('模型').selectOptions('nano-banana-9');
   expect(generator.vdParams.model).toBe('nano-banana-9');
+
+  // A name that was typed there stands in no list.
+  changeParams(generator, { engineId: 'custom', model: 'flux-pro' });
+  saveConfig('custom', { apiKey: 'any', model: 'own-model' });
+  await nextFrame();
+  await list('模型').selectOptions('own-model');
+  expect(generator.vdParams.model).toBe('own-model');
 });
 
 test('another model makes no size that it does not offer, wherever it is chosen', async () => {
