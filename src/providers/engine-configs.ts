@@ -25,6 +25,12 @@ export function loadConfigs(): EngineConfigs {
   return normalizedConfigs(engineConfigCache);
 }
 
+/** The address that the user has given an engine; empty where it has its usual one. */
+export function ownAddressOf(engine: string): string {
+  engineConfigCache ??= readConfigs();
+  return engineConfigCache[engine]?.baseURL ?? '';
+}
+
 /** Puts one engine's record in place of the stored one. What was not stored holds until the application closes. */
 export function saveConfig(engine: string, config: EngineConfig): EngineSaveAnswer {
   const before = loadConfigs();

@@ -1,11 +1,16 @@
 import { asRecord, asText } from '../../contract/plain';
 import { engineOf } from './engines';
-import { readModelCatalog } from './listed-models';
+import { listedIds, readModelCatalog } from './listed-models';
 import type { ModelEntry } from './model-entry';
 import { MODEL_REGISTRY } from './model-registry';
 
 /** The display name of each id. */
 export const MODEL_ALIASES: ReadonlyMap<string, string> = new Map(MODEL_REGISTRY.map(({ id, alias }) => [id, alias]));
+
+/** All that a service may call a model, in small letters. */
+const idsOf = new Map(
+  MODEL_REGISTRY.map((row) => [row, new Set([row.id, ...(row.aliases ?? [])].map((id) => id.toLowerCase()))]),
+);
 
 /** What may stand behind an id for the size that is asked for. */
 const SIZE_SUFFIX = /-(?:1|1\.5|2|4)k$/i;
@@ -30,9 +35,10 @@ export function realIdOf(model = '', engine = ''): string {
   const name = withoutSize(model.trim(), engine);
   const id = idNamed(name, engine);
   if (!id) return name;
-  const listed = readModelCatalog(engine);
   const known = findModelEntry(engine, id) ? id : engineOf(engine)?.model || id;
-  return [name, id, known].find((each) => isAmong(listed, each)) ?? otherRelease(engine, known, listed) ?? known;
+  const listed = listedIds(engine);
+  if (listed.size === 0) return known;
+  return [name, id, known].find((each) => listed.has(each.toLowerCase())) ?? otherRelease(engine, known) ?? known;
 }
 
 /** The row of a model as an engine has it. Its own rows go before those that any engine may have. */
@@ -42,7 +48,7 @@ export function findModelEntry(engine: string, model = ''): ModelEntry | undefin
   let fallback: ModelEntry | undefined;
   for (const row of MODEL_REGISTRY) {
     if (row.engine !== engine && row.engine !== 'any') continue;
-    if (isAmong([row.id, ...(row.aliases ?? [])], id)) return row;
+    if (idsOf.get(row)?.has(id)) return row;
     if (!row.idPattern?.test(id)) continue;
     if (row.engine === engine) return row;
     fallback ??= row;
@@ -62,17 +68,14 @@ function idNamed(name: string, engine: string): string | undefined {
   return MODEL_ALIASES.has(name) ? name : MODEL_REGISTRY.find((row) => isNamed(row, name))?.id;
 }
 
-/** Services write their ids in capitals or not. */
-export function isAmong(models: readonly string[], id: string): boolean {
-  return models.some((model) => model.toLowerCase() === id.toLowerCase());
-}
-
 /** What a service lists in place of one of its models: neither a size that is sold by itself, nor what makes layers. */
-function otherRelease(engine: string, id: string, listed: readonly string[]): string | undefined {
+function otherRelease(engine: string, id: string): string | undefined {
   const row = findModelEntry(engine, id);
   if (row?.engine !== engine || row.type !== 'generate') return undefined;
   const isOfRow = (model: string) => row.aliases?.includes(model) || row.idPattern?.test(model.toLowerCase());
-  return listed.find((model) => isOfRow(model) && !SIZE_SUFFIX.test(model) && !model.includes('layer'));
+  return readModelCatalog(engine).find(
+    (model) => isOfRow(model) && !SIZE_SUFFIX.test(model) && !model.includes('layer'),
+  );
 }
 
 function isNamed({ alias, aliases }: ModelEntry, name: string): boolean {

@@ -3,8 +3,7 @@ import { isArk } from '../addresses';
 import { closestAspect } from '../pictures/closest';
 import { readImageSize } from '../pictures/upload';
 import { getCapabilities, inpaintRouteFor } from '../registry/capabilities';
-import { readModelCatalog } from '../registry/listed-models';
-import { isAmong } from '../registry/model-names';
+import { listedIds } from '../registry/listed-models';
 import { followedSize } from './followed-size';
 import type { GenerateOptions } from './generate-options';
 import { resolveImageSize } from './pixel-sizes';
@@ -68,7 +67,7 @@ function modelForSize({ id, model }: SetUpEngine, size: string): string {
   const base = model.replace(/-[24]k$/i, '');
   if (id !== 'dazevi' || !DAZEVI_SIZE_ALIASED.includes(base) || !/^[24]K$/i.test(size)) return model;
   const larger = `${base}-${size.toLowerCase()}`;
-  const listed = readModelCatalog(id);
+  const listed = listedIds(id);
   // Not every relay does so.
-  return isAmong(listed, base) && !isAmong(listed, larger) ? base : larger;
+  return listed.has(base) && !listed.has(larger) ? base : larger;
 }
