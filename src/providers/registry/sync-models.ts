@@ -80,8 +80,12 @@ function idsIn(body: unknown): string[] {
 
 function store(engine: string, models: string[], source: string): SyncResult {
   const syncedAt = Date.now();
-  localStorage.setItem(MODEL_CATALOG_PREFIX + engine, JSON.stringify(models));
-  localStorage.setItem(`${MODEL_CATALOG_PREFIX}${engine}_meta`, JSON.stringify({ version: 1, syncedAt, source }));
+  try {
+    localStorage.setItem(MODEL_CATALOG_PREFIX + engine, JSON.stringify(models));
+    localStorage.setItem(`${MODEL_CATALOG_PREFIX}${engine}_meta`, JSON.stringify({ version: 1, syncedAt, source }));
+  } catch {
+    throw new EngineError('settings', '接口可用，但模型目录没有保存：应用的页面存储已满');
+  }
   tellOfEngines();
   return { ok: true, count: models.length, models, syncedAt };
 }
