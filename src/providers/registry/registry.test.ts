@@ -208,6 +208,11 @@ test('the relay reaches 4K with any model, through the fastest that makes it', (
   ]);
   expect(labels('dazevi', 'nano-banana-pro')).toEqual(['跟随原图', '1K', '2K', '4K']);
   expect(labels('custom', 'flux-pro')).toEqual(['跟随原图', '1K', '2K']);
+
+  page.stored.set('vd_models_dazevi', '["seedream-v5-pro", "nano-banana-pro"]');
+  expect(bestModelForSize('4K')).toMatchObject({ id: 'nano-banana-pro' });
+  expect(bestModelForSize('4K', { withRef: true })).toBeNull();
+  expect(labels('dazevi', 'seedream-v5-pro').at(-1)).toBe('4K · 换模型');
 });
 
 test('the table of models is sound, and the check finds what is not', () => {
