@@ -475,6 +475,12 @@ test.each<[string, string, Partial<GenerateOptions>, string]>([
   expect(calls).toEqual([]);
 });
 
+test('a model of the user’s own is asked for, though its service does not list it', async () => {
+  localStorage.setItem('vd_models_custom', '["flux-pro"]');
+  await expect(generate('custom', { prompt: '客厅', model: 'ep-20260101-abcde' })).resolves.toBe(MADE);
+  expect(calls[0]?.body).toMatchObject({ model: 'ep-20260101-abcde' });
+});
+
 test('large pictures are made smaller before they are sent, and the shape follows the original', async () => {
   const large = await picture(4096, 2304);
   await edit({
