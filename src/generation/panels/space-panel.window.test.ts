@@ -246,19 +246,19 @@ test('a dropped file takes the place of the style reference once it is stored, a
   answers['img:write'] = storePicture;
   await drop('[data-input-port="style"]', [await pictureFile('布.png')]);
   await vi.waitFor(() => expect(toasts().at(-1)).toBe('风格参考图已更新'));
-  expect(inputs()).toEqual(['布.png style']);
+  expect(inputs()).toEqual(['布 style']);
   const count = nodes.length;
   await undo();
   expect([inputs(), nodes.length]).toEqual([before, count - 1]);
   await redo();
-  expect([inputs(), nodes.length]).toEqual([['布.png style'], count]);
+  expect([inputs(), nodes.length]).toEqual([['布 style'], count]);
 });
 
 test('a file that takes the place of the first of several cameras becomes the first one', async () => {
   await connectPictures(generator, 2);
   const before = inputs();
   await attachImageFileToGraphPort(generator, 'structure', await pictureFile('新.png'));
-  expect(inputs()).toEqual(['新.png structure', '<i>p1</i> structure']);
+  expect(inputs()).toEqual(['新 structure', '<i>p1</i> structure']);
   await undo();
   expect(inputs()).toEqual(before);
 });
