@@ -59,6 +59,8 @@ export function startPointerDrag(): void {
 export function startPointerNodeDrag(node: CanvasNode, event: MouseEvent): boolean {
   if (drag || event.button !== 0 || !node.getStage()) return false;
   markViewportGesture(240);
+  // Before the selection changes: the page would be laid out anew, only to say where the canvas is.
+  const grip = clientToWorld(event.clientX, event.clientY);
   const isLeft = addsToSelection(event) && !event.altKey;
   if (!isLeft && !selection().includes(node)) select(node);
   const template = event.altKey ? captureSelectionTemplate() : null;
@@ -72,7 +74,7 @@ export function startPointerNodeDrag(node: CanvasNode, event: MouseEvent): boole
     before: nodes.map(captureNodeGeometry),
     template,
     pressed: { x: event.clientX, y: event.clientY },
-    grip: clientToWorld(event.clientX, event.clientY),
+    grip,
     offset: { x: 0, y: 0 },
     copies: null,
   };

@@ -60,6 +60,8 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<WorkOutcom
   for (const record of records) {
     const at = { x: x + (number(record.x) ?? 0), y: y + (number(record.y) ?? 0) };
     const node = await build({ ...clonePlain(record), ...at, ...(card.vdRoom && { room: card.vdRoom }) });
+    // Some say in their own way which one they belong to.
+    if (node && card.vdRoom) node.vdRoom = card.vdRoom;
     if (showing.aborted) return givenUp;
     if (node) made.push(node);
     else unmade.push(record);
