@@ -101,14 +101,15 @@ test('a press that hardly moves is a click, and a drag back to its beginning is 
 });
 
 test('whoever still holds Ctrl after choosing several drags them, or another one alone', async () => {
-  setSelection([nodeById('under'), nodeById('apart')].flatMap((node) => node ?? []), true);
+  const choose = (...ids: string[]) => setSelection(canvasNodes().filter(({ vdId }) => ids.includes(vdId)));
+  choose('under', 'apart');
   await mouse.withCtrl(() => drag([80, 80], [130, 110]));
   expect([selected(), place('under'), place('over')]).toEqual([
     ['under', 'apart'],
     { x: 200, y: 160 },
     { x: 300, y: 200 },
   ]);
-  setSelection([nodeById('apart')].flatMap((node) => node ?? []), true);
+  choose('apart');
   await mouse.withCtrl(() => drag([130, 110], [80, 80]));
   expect([selected(), place('under'), historyDepth().undo]).toEqual([['apart'], { x: 100, y: 100 }, 2]);
 });
