@@ -3,7 +3,7 @@ import { type AssetImage, assetKindOf, type IncomingAsset } from '../../contract
 import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { lasting } from '../../shell/lasting-work';
-import { captureAssetPreview } from '../previews/asset-preview';
+import { drawnAssetPreview } from '../previews/asset-preview';
 import { asPreview } from '../previews/small-picture';
 import { uniqueAssetName } from '../saving/names';
 import { libraryAssets, MOST_ASSETS, makesRoomFor, storeAsset } from '../store/assets';
@@ -15,7 +15,7 @@ export async function exportAssets(): Promise<void> {
     return;
   }
   try {
-    const count = await lasting({ scope: null, running: 1, job: '资产导出任务' }, request('library:export'));
+    const count = await lasting({ scope: null, running: 1, job: '资产导出' }, request('library:export'));
     if (count) say(`已导出 ${count} 个资产，图片素材已包含原图`);
   } catch (failure) {
     say(`导出资产失败：${failureText(failure)}`, true);
@@ -29,7 +29,7 @@ export async function importAssets(): Promise<void> {
   try {
     const progress = () => say('正在读取资产文件…');
     const reading = request('library:import', undefined, { progress });
-    const incoming = await lasting({ scope: null, running: 1, job: '资产导入任务' }, reading);
+    const incoming = await lasting({ scope: null, running: 1, job: '资产导入' }, reading);
     if (!incoming) return;
     left = incoming;
     if (!(await makesRoomFor(left.length))) return;
@@ -64,7 +64,7 @@ async function addAsset({ missing, ...asset }: IncomingAsset): Promise<void> {
   const preview =
     images?.find((image) => image.preview)?.preview ||
     (await asPreview(asset.preview)) ||
-    (await captureAssetPreview({ ...asset, kind, name }));
+    drawnAssetPreview({ ...asset, kind, name });
   // Several can come within a millisecond.
   const id = `wf${Date.now().toString(36)}${crypto.randomUUID().slice(0, 8)}`;
   await storeAsset({ ...asset, id, name, preview, ...(images && { images }) });

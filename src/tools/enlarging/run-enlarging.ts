@@ -29,10 +29,7 @@ export async function runInlineUpscale(card: ToolNode, factor: Factor): Promise<
   const work = beginNodeWork(card, { busy: `正在放大 ${factor}×` });
   if ('ending' in work) return work;
   try {
-    return await lasting(
-      { scope: work.scope, running: 1, job: '本地放大任务' },
-      enlarge(work, { card, source, factor }),
-    );
+    return await lasting({ scope: work.scope, running: 1, job: '本地放大' }, enlarge(work, { card, source, factor }));
   } catch (failure) {
     const message = `放大失败：${failureText(failure)}`;
     say(message, true);
