@@ -1,5 +1,4 @@
 import type { Option } from '../../canvas/editing/controls/choice';
-import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { modelsForEngine } from '../../providers/registry/catalogue';
@@ -31,10 +30,14 @@ export function shortLabel(engine: string): string {
   return SHORT_LABELS[engine] ?? engineOf(engine)?.label ?? engine;
 }
 
-/** The real ids of an engine's models that make pictures, and the one that is at work where `model` is chosen, or none. */
+/**
+ * The real ids of an engine's models that make pictures, that of its settings among them, and the one that is at work where
+ * `model` is chosen, or none.
+ */
 export function panelModels(engine: string, model = ''): { models: string[]; current: string } {
-  const listed = filterImageModels(modelsForEngine(engine), engine);
-  const wanted = realIdOf(model || loadConfigs()[engine]?.model, engine);
+  const own = loadConfigs()[engine]?.model || engineOf(engine)?.model || '';
+  const listed = filterImageModels([...modelsForEngine(engine), own], engine);
+  const wanted = realIdOf(model || own, engine);
   const models = dedupeModels(listed, engine, wanted);
   return { models, current: wanted || models[0] || '' };
 }
@@ -58,12 +61,10 @@ export function takeUpFirstEngine(engine: string): void {
     if ((!isGeneratorNode(node) && !isParamNode(node)) || !isUnchosen(node.vdParams)) continue;
     settleParams(node, engineChange(engine));
   }
-  invalidatePersistentPanels();
 }
 
 /** What is chosen on a panel is the engine's model in the settings, too, and that of generators for which none is chosen. */
 export function syncNodeModelToGlobal({ engineId, model }: Params): void {
   if (!engineId) return;
   saveConfig(engineId, { ...loadConfigs()[engineId], model });
-  invalidatePersistentPanels();
 }
