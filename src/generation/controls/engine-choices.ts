@@ -8,6 +8,7 @@ import { engineOf } from '../../providers/registry/engines';
 import { type SizeOption, sizeOptions } from '../../providers/registry/size-options';
 import { expandGeneratorStructureInputs } from '../cameras';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
+import { fittedToModel } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { ParamNode } from '../recipes/param-node';
 import { USUAL_ENGINE } from '../recipes/recipe';
@@ -40,12 +41,16 @@ const NAMES = { engine: '模型商', size: '清晰度' };
 /** Who makes the pictures of a node, with which model, how large and how wide. */
 export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Working): EngineChoices {
   const engineId = node.vdParams.engineId || USUAL_ENGINE;
-  const [size, aspect] = [node.vdParams.size || 'auto', node.vdParams.aspect || 'auto'];
   const { models, current } = panelModels(engineId, node.vdParams.model);
   const { given, lock } = sharedParams(node);
   const { model = current } = given;
+  const fitted = fittedToModel({ ...node.vdParams, ...given, engineId, model });
+  const [size, aspect] = [fitted.size || 'auto', fitted.aspect || 'auto'];
   const autoLabel = followingLabel({ engineId, model, sources: roomsOf(node) });
-  const sizes = sizeOptions(engineId, model, { withRef, autoLabel });
+  // Where another node decides on the model, no size brings one along.
+  const sizes = sizeOptions(engineId, model, { withRef, autoLabel }).filter(
+    ({ switchModel }) => !switchModel || !lock('model'),
+  );
   const chooseSize = (chosen: string) => {
     const { switchModel, switchAlias } = sizes.find(({ value }) => value === chosen) ?? {};
     if (!switchModel) {
@@ -60,7 +65,7 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
     engine: labelledChoice({
       name: names.engine,
       tip: `${names.engine}：${engineOf(engineId)?.label ?? engineId}`,
-      options: withStored(imageEngines(), engineId, '不能生成图片'),
+      options: withStored(imageEngines(), engineId),
       value: engineId,
       shown: shortLabel(engineId),
       choose: (chosen) => changeParams(node, engineChange(chosen)),
@@ -78,18 +83,15 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
     size: labelledChoice({
       name: names.size,
       ...lockedBy(lock('size')),
-      options: withStored(sizes.map(optionOf), given.size ?? size),
-      value: given.size ?? size,
+      options: sizes.map(optionOf),
+      value: size,
       choose: chooseSize,
     }),
     aspect: labelledChoice({
       name: '比例',
       ...lockedBy(lock('aspect')),
-      options: withStored(
-        getAspects(engineId, model).map((value) => ({ value, label: value === 'auto' ? AS_SOURCE : value })),
-        given.aspect ?? aspect,
-      ),
-      value: given.aspect ?? aspect,
+      options: getAspects(engineId, model).map((value) => ({ value, label: value === 'auto' ? AS_SOURCE : value })),
+      value: aspect,
       choose: (chosen) => changeParams(node, { aspect: chosen }),
     }),
   };
@@ -116,8 +118,8 @@ function optionOf({ value, label, switchModel, switchAlias, latencySec }: SizeOp
   return { value, label, note: switchModel && `${switchAlias || switchModel}${latency}` };
 }
 
-/** What holds is shown, also where the model does not offer it. */
-function withStored(options: readonly Option[], value: string, note = '当前模型不提供'): readonly Option[] {
+/** The engine that is set is shown, also one that makes no pictures. */
+function withStored(options: readonly Option[], value: string): readonly Option[] {
   if (options.some((option) => option.value === value)) return options;
-  return [...options, { value, label: value, note }];
+  return [...options, { value, label: value, note: '不能生成图片' }];
 }

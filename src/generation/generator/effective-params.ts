@@ -25,7 +25,8 @@ const TAKEN = [
 export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorParams {
   const own = generator.vdParams;
   const given = paramsFromNodes(generator);
-  const params = { ...own, ...given };
+  // A file, or the model of another node, can leave a size behind that is not made.
+  const params = fittedToModel({ ...own, ...given });
   // The scene of another style knows nothing of it.
   if (given.blocks && own.weather !== WEATHERS[0]) {
     params.blocks = { ...given.blocks, ...WEATHER_CASCADE.get(own.weather) };
