@@ -8,7 +8,7 @@ import { engineOf } from '../../providers/registry/engines';
 import { type SizeOption, sizeOptions } from '../../providers/registry/size-options';
 import { expandGeneratorStructureInputs } from '../cameras';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
-import { fittedToModel } from '../recipes/fitting';
+import { inMadeSize } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { ParamNode } from '../recipes/param-node';
 import { USUAL_ENGINE } from '../recipes/recipe';
@@ -44,8 +44,8 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
   const { models, current } = panelModels(engineId, node.vdParams.model);
   const { given, lock } = sharedParams(node);
   const { model = current } = given;
-  const fitted = fittedToModel({ ...node.vdParams, ...given, engineId, model });
-  const [size, aspect] = [fitted.size || 'auto', fitted.aspect || 'auto'];
+  const held = inMadeSize({ ...node.vdParams, ...given, engineId, model });
+  const [size, aspect] = [held.size || 'auto', held.aspect || 'auto'];
   const autoLabel = followingLabel({ engineId, model, sources: roomsOf(node) });
   // Where another node decides on the model, no size brings one along.
   const sizes = sizeOptions(engineId, model, { withRef, autoLabel }).filter(
@@ -65,7 +65,7 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
     engine: labelledChoice({
       name: names.engine,
       tip: `${names.engine}：${engineOf(engineId)?.label ?? engineId}`,
-      options: withStored(imageEngines(), engineId),
+      options: withStored(imageEngines(), engineId, '不能生成图片'),
       value: engineId,
       shown: shortLabel(engineId),
       choose: (chosen) => changeParams(node, engineChange(chosen)),
@@ -90,7 +90,10 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
     aspect: labelledChoice({
       name: '比例',
       ...lockedBy(lock('aspect')),
-      options: getAspects(engineId, model).map((value) => ({ value, label: value === 'auto' ? AS_SOURCE : value })),
+      options: withStored(
+        getAspects(engineId, model).map((value) => ({ value, label: value === 'auto' ? AS_SOURCE : value })),
+        aspect,
+      ),
       value: aspect,
       choose: (chosen) => changeParams(node, { aspect: chosen }),
     }),
@@ -118,8 +121,8 @@ function optionOf({ value, label, switchModel, switchAlias, latencySec }: SizeOp
   return { value, label, note: switchModel && `${switchAlias || switchModel}${latency}` };
 }
 
-/** The engine that is set is shown, also one that makes no pictures. */
-function withStored(options: readonly Option[], value: string): readonly Option[] {
+/** What holds is shown, also where the model does not offer it. */
+function withStored(options: readonly Option[], value: string, note = '当前模型不提供'): readonly Option[] {
   if (options.some((option) => option.value === value)) return options;
-  return [...options, { value, label: value, note: '不能生成图片' }];
+  return [...options, { value, label: value, note }];
 }

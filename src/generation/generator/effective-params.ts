@@ -5,7 +5,7 @@ import type { LightConfig } from '../../providers/prompts/light';
 import { generatorInputs } from '../inputs';
 import { type RecipeBlocks, WEATHER_CASCADE, WEATHERS } from '../recipes/blocks';
 import { DESIGN_MODE_SPACE, findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
-import { fittedToModel } from '../recipes/fitting';
+import { fittedToModel, inMadeSize } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode, type ParamNode } from '../recipes/param-node';
 import type { GeneratorNode } from './generator-node';
@@ -25,8 +25,7 @@ const TAKEN = [
 export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorParams {
   const own = generator.vdParams;
   const given = paramsFromNodes(generator);
-  // A file, or the model of another node, can leave a size behind that is not made.
-  const params = fittedToModel({ ...own, ...given });
+  const params = inMadeSize({ ...own, ...given });
   // The scene of another style knows nothing of it.
   if (given.blocks && own.weather !== WEATHERS[0]) {
     params.blocks = { ...given.blocks, ...WEATHER_CASCADE.get(own.weather) };

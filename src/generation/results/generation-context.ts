@@ -14,7 +14,7 @@ import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node
 import { generatorSummary } from '../generator/summary';
 import { graphParamsDefaults } from '../recipes/defaults';
 import { DESIGN_MODE_SPACE, type DesignMode } from '../recipes/design-modes';
-import { fittedToModel } from '../recipes/fitting';
+import { inMadeSize } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { type RunRecipe, USUAL_ENGINE } from '../recipes/recipe';
 import { storedParams } from '../recipes/stored-params';
@@ -161,7 +161,7 @@ export function generatedResultCameraIndex(node: CanvasNode): number {
 /** By what a result is made again, or refined. */
 export function rerollParamsFromContext(context: GenerationContext): GeneratorParams {
   const earlier = storedParams(context.paramsSnapshot ?? context.recipe);
-  return fittedToModel({
+  return inMadeSize({
     ...graphParamsDefaults(),
     ...earlier,
     engineId: context.engineId || earlier.engineId || USUAL_ENGINE,
