@@ -8,6 +8,7 @@ import { DESIGN_MODE_SPACE, findStylePreset, normalizeDesignMode } from '../reci
 import { fittedToModel, inMadeSize } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode, type ParamNode } from '../recipes/param-node';
+import { USUAL_ENGINE } from '../recipes/recipe';
 import type { GeneratorNode } from './generator-node';
 
 /** What a connected parameter node sets, where it says something of it. The engine stays the generator's own. */
@@ -65,10 +66,10 @@ export function connectedParamNode(generator: CanvasNode): ParamNode | undefined
 export function paramsFromNodes(generator: CanvasNode): Partial<GeneratorParams> {
   const given = connectedParamNode(generator)?.vdParams;
   if (!given) return {};
-  const { styleId, styleName, model, engineId } = given;
+  const { styleId, styleName, model, engineId = USUAL_ENGINE } = given;
   const own: Partial<GeneratorParams> = asRecord(generator.vdParams);
   // An engine knows the models of another one under other names, or not at all.
-  const isSameEngine = !engineId || engineId === own.engineId;
+  const isSameEngine = engineId === (own.engineId ?? USUAL_ENGINE);
   const by = { engineId: own.engineId, model: (isSameEngine && model) || own.model };
   // It always sets the mode, also by saying nothing of it.
   const designMode = normalizeDesignMode(given.designMode);
