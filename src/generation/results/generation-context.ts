@@ -118,12 +118,16 @@ const UNKNOWN: Omit<GenerationContext, 'recipe'> & { recipe: object } = {
 
 /** How a result was made. Null for what is none: it must still be connected to its generator. */
 export function generationResultContext(node: CanvasNode | null | undefined): GenerationContext | null {
+  const context = seenResultContext(node);
+  return context && clonePlain(context);
+}
+
+/** The same to look at only: what is changed in it changes the node. */
+export function seenResultContext(node: CanvasNode | null | undefined): Readonly<GenerationContext> | null {
   if (!node || !['image', 'variant'].includes(node.vdType)) return null;
   const stored = storedContext(node);
   const incoming = incomingTo(node);
-  if (stored) {
-    return incoming.some(({ from }) => from === stored.generatorId) ? { ...clonePlain(stored), legacy: false } : null;
-  }
+  if (stored) return incoming.some(({ from }) => from === stored.generatorId) ? { ...stored, legacy: false } : null;
   // A line that the user has drawn makes no result of a picture that they brought in.
   const generator = nodeById(incoming.find(({ role }) => role === 'result')?.from);
   return isGeneratorNode(generator) ? rebuiltContext(node, generator) : null;
