@@ -19,6 +19,11 @@ export function pageScript({ binding, answers, holdsClose }, { pack, unpack }, r
   const listeners = new Map();
   /** @type {Map<string, { resolve: (value: unknown) => void, reject: (failure: Error) => void }>} */
   const waiting = new Map();
+  /**
+   * Which parts of the page move the window, by its styles, when there were so many sheets of them.
+   * @type {{ sheets: number, regions: { region: string, selector: string }[] }}
+   */
+  let known = { sheets: 0, regions: [] };
 
   const ipcRenderer = {
     /** @param {string} channel @param {unknown[]} values */
@@ -130,13 +135,9 @@ export function pageScript({ binding, answers, holdsClose }, { pack, unpack }, r
   /** Of the parts that lie there, the last one in the document says it, whatever is seen before the others. */
   /** @param {PointerEvent} press */
   function movesWindow({ clientX: x, clientY: y }) {
-    const rules = [...document.styleSheets].flatMap((sheet) => [...sheet.cssRules]);
+    const rules = regionRules();
     const selectorsOf = (/** @type {string[]} */ ...regions) =>
-      rules.flatMap((rule) =>
-        rule instanceof CSSStyleRule && regions.includes(rule.style.getPropertyValue('app-region'))
-          ? rule.selectorText
-          : [],
-      );
+      rules.flatMap(({ region, selector }) => (regions.includes(region) ? selector : []));
     const partsThere = (/** @type {string} */ selector) =>
       [...document.querySelectorAll(selector)].filter((part) => {
         const { left, top, right, bottom } = part.getBoundingClientRect();
@@ -146,6 +147,20 @@ export function pageScript({ binding, answers, holdsClose }, { pack, unpack }, r
     if (!selectorsOf('drag').some((selector) => partsThere(selector).length)) return false;
     const last = partsThere(selectorsOf('drag', 'no-drag').join()).at(-1);
     return !!last && getComputedStyle(last).getPropertyValue('app-region') === 'drag';
+  }
+
+  /** A press would wait for thousands of rules to be read. */
+  function regionRules() {
+    const { length } = document.styleSheets;
+    if (length !== known.sheets) {
+      const rules = [...document.styleSheets].flatMap((sheet) => [...sheet.cssRules]);
+      const regions = rules.flatMap((rule) => {
+        const region = rule instanceof CSSStyleRule && rule.style.getPropertyValue('app-region');
+        return region ? { region, selector: rule.selectorText } : [];
+      });
+      known = { sheets: length, regions };
+    }
+    return known.regions;
   }
 
   /** @param {string} kind @param {string} id @param {string} channel @param {unknown[]} values */

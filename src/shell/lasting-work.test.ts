@@ -30,6 +30,9 @@ test('a run of minutes holds its own project as it is until it has ended, and no
   expect([isWorkedOn(villa), isWorkedOn(flat), isWorkedOn(null)]).toEqual([true, false, false]);
   expect(refusalFor(villa, '切换')).toBe('当前项目还有生成任务运行中，完成后再切换');
   expect(refusalFor(flat, '切换')).toBeNull();
+  const writing = beginWork({ scope: flat, running: 1, job: '版式文案' });
+  expect(refusalFor(flat, '切换')).toBe('当前项目还有版式文案任务运行中，完成后再切换');
+  writing();
 
   const ended = vi.fn();
   const waiting = workEnded(villa).then(ended);
@@ -45,7 +48,7 @@ test('an exit is told how much it would cut off, also of what belongs to no proj
   expect(jobsInWords()).toBe('');
   const ends = [
     { scope: villa, running: 2 },
-    { scope: null, running: 1, job: '备份任务' },
+    { scope: null, running: 1, job: '备份' },
     { scope: flat, running: 1 },
     { scope: flat, unsaved: true },
   ].map(beginWork);

@@ -17,7 +17,7 @@ export interface LastingWork {
   readonly unsaved?: boolean;
   /** How many jobs an exit would cut off, the preparation of one included. */
   readonly running?: number;
-  /** What such a job is called; a generation unless told otherwise. */
+  /** What such a job does, as it stands before "任务"; a generation unless told otherwise. */
   readonly job?: string;
   /** Stores what is unsaved, or waits until it is stored; false, or a failure, when that cannot be. */
   save?(): Promise<boolean>;
@@ -33,7 +33,7 @@ interface CanvasSaver {
 /** How long whoever waits for a disk waits without a word, in milliseconds; then there is another way on. */
 export const DISK_PATIENCE = 4000;
 
-const GENERATION = '生成任务';
+const GENERATION = '生成';
 
 /**
  * A round of saving takes along what has changed during the one before. After so many there is something that no save
@@ -98,7 +98,8 @@ export async function workEnded(scope: WorkScope): Promise<void> {
 
 /** Why the project's nodes have to stay as they are for now, as a word to the user: `then` can follow. Null when they need not. */
 export function refusalFor(scope: WorkScope | null, then: string): string | null {
-  if (runningJobs(scope) > 0) return `当前项目还有生成任务运行中，完成后再${then}`;
+  const running = scope && [...works].find((work) => work.scope === scope && work.running);
+  if (running) return `当前项目还有${running.job ?? GENERATION}任务运行中，完成后再${then}`;
   return isWorkedOn(scope) ? `还有图片正在导入，完成后再${then}` : null;
 }
 
@@ -111,7 +112,7 @@ export function runningJobs(scope: WorkScope | null): number {
 export function jobsInWords(): string {
   const counts = new Map<string, number>();
   for (const { running = 0, job = GENERATION } of works) if (running) counts.set(job, (counts.get(job) ?? 0) + running);
-  return [...counts].map(([job, count]) => `${count} 个${job}`).join('、');
+  return [...counts].map(([job, count]) => `${count} 个${job}任务`).join('、');
 }
 
 /** Every project with something unsaved once, the canvas's own changes first. */

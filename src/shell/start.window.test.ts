@@ -83,7 +83,10 @@ test('the first start goes through agreement, splash and registration into the a
   await reach('screen-app');
   expect(desktop.heard).toContainEqual(['account:register', { email: 'new@example.com', password: '12345', name: '' }]);
   expect(part('in-pass', HTMLInputElement).value).toBe('');
-  part('auth-switch', HTMLElement).querySelector('button')?.click();
+
+  desktop.answers['account:list'] = [LIN];
+  await switchAccount();
+  expect([shown(), text('btn-auth-go')]).toEqual(['screen-auth', '登 录']);
 });
 
 test('a remembered session goes from the splash into the app, and switching accounts leads back', async () => {

@@ -1,4 +1,5 @@
 import { followersOf } from '../contract/followers';
+import { remember } from './remember';
 
 type Theme = 'dark' | 'light';
 
@@ -14,7 +15,7 @@ export function setTheme(theme: Theme): void {
   document.documentElement.dataset.theme = theme;
   // Where colours glide, dark parts would stand on a light page for a moment.
   for (const change of document.getAnimations()) if (change instanceof CSSTransition) change.finish();
-  localStorage.setItem(STORED, theme);
+  remember(STORED, theme);
   followers.tell(theme);
 }
 

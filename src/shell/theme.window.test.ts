@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startRail } from './chrome/rail';
 import { startThemeButton } from './chrome/theme-button';
 import { followTheme, restoreTheme, setTheme } from './theme';
@@ -25,4 +25,15 @@ test('the first start is dark, and the button switches the theme for this and th
   restoreTheme();
   expect(document.documentElement.dataset.theme).toBe('light');
   setTheme('dark');
+});
+
+test('where the storage is full, the whole page still changes its theme', () => {
+  const repaint = vi.fn();
+  followTheme(repaint);
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('exceeded the quota', 'QuotaExceededError');
+  });
+  onTestFinished(() => full.mockRestore());
+  setTheme('light');
+  expect(repaint).toHaveBeenCalledWith('light');
 });

@@ -1,4 +1,5 @@
 import type { Card } from '../canvas/cards/card';
+import { standInFor } from '../canvas/graph/absent-ends';
 import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { nodeById } from '../canvas/stage/node-list';
 
@@ -33,4 +34,9 @@ export function isToolNode(node: CanvasNode | null | undefined): node is ToolNod
 /** The node whose picture the card shows; undefined while there is none. */
 export function sourceOf({ vdSourceId }: Pick<ToolFields, 'vdSourceId'>): CanvasNode | undefined {
   return nodeById(vdSourceId);
+}
+
+/** What the user is told of a picture that stands within a merged card; empty for any other. */
+export function saidOfMerged({ vdSourceId }: Pick<ToolFields, 'vdSourceId'>): string {
+  return !nodeById(vdSourceId) && standInFor(vdSourceId) ? '来源图在合并节点里，请先展开' : '';
 }

@@ -8,11 +8,13 @@ import { wrap } from '../../canvas/stage/stage';
 import { scheduleViewportSettle } from '../../canvas/stage/view/view';
 import { clamp } from '../../contract/numbers';
 import { followNewKeys } from '../../providers/engine-configs';
+import { scheduleCanvasAvatarPosition } from '../../shell/chrome/canvas-avatar';
 import { closeCanvasDrawers } from '../../shell/chrome/drawers';
 import { icon } from '../../shell/icons';
 import { letGoAfterMouse } from '../../shell/keys/after-mouse';
 import { registerCommand } from '../../shell/keys/commands';
 import { openLayer } from '../../shell/keys/layers';
+import { remember } from '../../shell/remember';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import {
   clearPictures,
@@ -58,7 +60,7 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
     reach: 'fields',
     run: togglePanel,
   });
-  registerShortcut({ command: 'copilot', section: 'drawers' });
+  registerShortcut({ command: 'copilot', section: 'drawers', after: 'drawer-left', action: 'vizu' });
   // While the computer is busy, it begins to slide late.
   panel.addEventListener('transitionend', ({ target }) => {
     if (target === panel) scheduleViewportSettle(0);
@@ -137,6 +139,7 @@ function takeRoom(): void {
   panel.toggleAttribute('data-takes-room', !!letGo);
   const width = letGo ? wrap().clientWidth - panel.offsetLeft : 0;
   document.documentElement.style.setProperty('--side-panel', `${width}px`);
+  scheduleCanvasAvatarPosition();
   // What floats beside nodes keeps clear of it, once it stands still.
   scheduleViewportSettle(SLIDE);
 }
@@ -207,7 +210,7 @@ function resize(event: PointerEvent): void {
   const end = () => {
     panel.classList.remove('resizing');
     handle.removeEventListener('pointermove', move);
-    localStorage.setItem(WIDTH, `${width}`);
+    remember(WIDTH, `${width}`);
     takeRoom();
   };
   handle.addEventListener('pointermove', move);

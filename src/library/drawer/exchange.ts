@@ -15,7 +15,7 @@ export async function exportAssets(): Promise<void> {
     return;
   }
   try {
-    const count = await lasting({ scope: null, running: 1, job: '资产导出任务' }, request('library:export'));
+    const count = await lasting({ scope: null, running: 1, job: '资产导出' }, request('library:export'));
     if (count) say(`已导出 ${count} 个资产，图片素材已包含原图`);
   } catch (failure) {
     say(`导出资产失败：${failureText(failure)}`, true);
@@ -29,7 +29,7 @@ export async function importAssets(): Promise<void> {
   try {
     const progress = () => say('正在读取资产文件…');
     const reading = request('library:import', undefined, { progress });
-    const incoming = await lasting({ scope: null, running: 1, job: '资产导入任务' }, reading);
+    const incoming = await lasting({ scope: null, running: 1, job: '资产导入' }, reading);
     if (!incoming) return;
     left = incoming;
     if (!(await makesRoomFor(left.length))) return;

@@ -16,7 +16,7 @@ export function startQuickStart(): void {
   registerCommand({
     id: 'quickstart',
     label: '快速上手',
-    icon: 'fit',
+    icon: 'target',
     when: () => projectScope() !== null,
     run: start,
   });

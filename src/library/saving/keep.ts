@@ -51,7 +51,7 @@ export async function keepAsset(
     setAssetScope(kind === 'workflow' ? 'workflow' : 'common');
   };
   try {
-    await lasting({ scope: null, running: 1, job: '资产保存任务' }, keep());
+    await lasting({ scope: null, running: 1, job: '资产保存' }, keep());
   } catch (failure) {
     await request('library:release', files).catch(() => {});
     throw failure;

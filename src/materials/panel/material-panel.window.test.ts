@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { captureSelectionTemplate, instantiateTemplate } from '../../canvas/editing/copies/templates';
@@ -90,6 +90,25 @@ test('a picture that is let go on a row shows the surface; its tone is one step,
   expect(materialsForRoom('客厅')?.wall).toMatchObject({ name: '木饰面', ref: { src: OAK } });
   await button('清空全部材质（可撤销）').click();
   expect([materialsForRoom('客厅'), toasts().at(-1)]).toEqual([null, '已清空全部材质']);
+});
+
+test('a tone is seen while its slider moves: not every step on the way is made', async () => {
+  await give(putMaterials(), 'wall');
+  await button('使用原色材质图，点击启用色调联动').click();
+  const seen = () => document.querySelector<HTMLImageElement>('.tone-preview')?.src;
+  await expect.poll(seen).toMatch(/^data:/);
+  const before = seen();
+  const asked = vi.spyOn(Worker.prototype, 'postMessage');
+  const slider = page.getByRole('slider', { name: '色相' }).element() as HTMLInputElement;
+  for (let hue = 1; hue <= 60; hue += 1) {
+    slider.value = String(hue);
+    slider.dispatchEvent(new Event('input', { bubbles: true }));
+  }
+  await expect.poll(seen).not.toBe(before);
+  expect(asked.mock.calls.length).toBeLessThan(8);
+  asked.mockRestore();
+  await button('完成').click();
+  expect(materialsForRoom('客厅')?.wall?.tintHue).toBe(60);
 });
 
 test('what other versions have stored of a room stays, whatever it is', () => {

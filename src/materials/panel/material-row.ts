@@ -1,11 +1,10 @@
-import { html, noChange, nothing, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
 import { live } from 'lit-html/directives/live.js';
-import { until } from 'lit-html/directives/until.js';
 import { typeInto } from '../../canvas/editing/history/typing';
 import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
-import { materialPictureURL } from '../pictures/tinting';
 import {
   type ImageRef,
   type MaterialEntry,
@@ -16,6 +15,7 @@ import {
 import { FIRST_SLOT, materialCategoryOptions, type SlotKey } from '../store/slots';
 import { changeMaterials, materialPlace } from '../store/store';
 import { type MaterialNode, roomOf } from './material-node';
+import { showsMaterial } from './material-picture';
 import { hideMaterialRefPreview, showMaterialRefPreview } from './reference-preview';
 import { chooseReference } from './references';
 import { showMaterialToneEditor } from './tone-editor';
@@ -126,7 +126,7 @@ function reference(row: Row): TemplateResult {
         @pointerenter=${preview}
         @pointerleave=${hideMaterialRefPreview}
         @click=${choose}
-      >${ref ? html`<img src=${until(materialPictureURL(ref, entry, THUMB_EDGE), noChange)} alt="" />` : icon('plus', 12)}</button>
+      >${ref ? keyed(ref.src, html`<img alt="" ${showsMaterial(ref, entry, THUMB_EDGE)} />`) : icon('plus', 12)}</button>
       ${entry.ref ? toneButton(row) : nothing} ${ref ? clearButton(row) : nothing}
     </span>
   `;

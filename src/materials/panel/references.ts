@@ -95,7 +95,8 @@ async function takeNode(node: MaterialNode, source: CanvasNode, slot: SlotKey): 
   try {
     const picture = await mediaOutputDataURL(source, EDGE);
     if (!picture) throw new Error('图片数据不可用');
-    await applyMaterialReference(roomOf(node), picture, pictureName(source) || '画布参考图', slot);
+    const label = pictureName(source) || '画布参考图';
+    await applyMaterialReference(roomOf(node), picture, label, slot, '已把画布图片设为材质参考');
   } catch (failure) {
     say(`材质参考设置失败：${failureText(failure)}`, true);
   }

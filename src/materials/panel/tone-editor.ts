@@ -1,13 +1,11 @@
 import './tone-editor.css';
-import { html, noChange, nothing, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { until } from 'lit-html/directives/until.js';
 import { slider } from '../../canvas/editing/controls/fields';
 import { followClear } from '../../canvas/stage/clearing';
 import { say } from '../../canvas/stage/say';
 import { clamp } from '../../contract/numbers';
 import { openLayer } from '../../shell/keys/layers';
-import { materialPictureURL } from '../pictures/tinting';
 import {
   type MaterialEntry,
   materialSlotLabel,
@@ -17,6 +15,7 @@ import {
 } from '../store/entries';
 import type { SlotKey } from '../store/slots';
 import { editMaterial, materialsForRoom } from '../store/store';
+import { showsMaterial } from './material-picture';
 
 const PREVIEW_EDGE = 420;
 const GAP = 8;
@@ -133,12 +132,9 @@ function content(
   `;
 }
 
-/** The last picture stays until the next one is there; one that cannot be made takes nothing away. */
 function preview(entry: MaterialEntry): TemplateResult | typeof nothing {
   const { ref } = entry;
-  if (!ref) return nothing;
-  const url = materialPictureURL(ref, entry, PREVIEW_EDGE).then((made) => made || noChange);
-  return html`<img class="tone-preview" alt="调色预览" src=${until(url, noChange)} />`;
+  return ref ? html`<img class="tone-preview" alt="调色预览" ${showsMaterial(ref, entry, PREVIEW_EDGE)} />` : nothing;
 }
 
 function place(element: HTMLElement, { left, top, bottom }: DOMRect): void {

@@ -19,7 +19,10 @@ test('an answer is read whatever stands around it; each surface counts once', ()
     { slot: 'wall', name: '浅灰艺术漆', color: '#b9b4ad' },
     { slot: 'cushion', name: '米白布艺靠枕', color: '' },
   ]);
-  for (const answer of ['', '没有', ']不是[', '[{"key":']) expect(foundMaterials(answer, 1)).toEqual([]);
+  expect(foundMaterials('看不清：[]', 1)).toEqual([]);
+  for (const answer of ['', '没有', ']不是[', '[{"key":']) {
+    expect(() => foundMaterials(answer, 1)).toThrow('模型没有返回可解析的材质 JSON');
+  }
 });
 
 test.each<[string, object, number | undefined]>([

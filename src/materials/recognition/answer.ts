@@ -1,4 +1,4 @@
-import { asRecord, parseJSON, recordsIn } from '../../contract/plain';
+import { asRecord, parseJSON } from '../../contract/plain';
 import { normalizeMaterialCategory } from '../store/categories';
 import { hexColour } from '../store/entries';
 import { MATERIAL_SLOTS, type SlotKey } from '../store/slots';
@@ -31,7 +31,7 @@ const AREA = { least: 0.002, most: 0.92 };
 
 const ALIASES: Readonly<Record<string, SlotKey>> = { 抱枕: 'cushion', light: 'lighting' };
 
-/** What a model has found in so many pictures: each surface once. */
+/** What a model has found in so many pictures: each surface once. Fails where it has answered in words alone. */
 export function foundMaterials(answer: string, pictures: number): FoundMaterial[] {
   const found = new Map<SlotKey, FoundMaterial>();
   for (const item of parseMaterialVisionJSON(answer)) {
@@ -52,7 +52,9 @@ export function foundMaterials(answer: string, pictures: number): FoundMaterial[
 
 /** The list in a model's answer, whatever stands around it. */
 function parseMaterialVisionJSON(text: string): unknown[] {
-  return recordsIn(parseJSON(text.slice(text.indexOf('['), text.lastIndexOf(']') + 1)));
+  const list = parseJSON(text.slice(text.indexOf('['), text.lastIndexOf(']') + 1));
+  if (!Array.isArray(list)) throw new Error('模型没有返回可解析的材质 JSON');
+  return list;
 }
 
 /** The surface that a model means; it cannot mean the one that the user names. */

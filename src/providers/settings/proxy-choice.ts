@@ -1,5 +1,6 @@
 import { asRecord, parseJSON } from '../../contract/plain';
 import { request } from '../../desktop/seam';
+import { remember } from '../../shell/remember';
 import { typedAddress } from './typed-address';
 
 const PROXY = 'vd_proxy';
@@ -33,7 +34,7 @@ export async function applyProxy({ mode, custom }: ProxyChoice): Promise<{ ok: b
   // Whoever copies a proxy's address like that of a page has a slash behind it.
   const choice = { mode, custom: typedAddress(custom).replace(/(?<=[\w\]])\/+$/, '') };
   // An address with a password in it is refused, and the password is not to lie on the disk.
-  localStorage.setItem(PROXY, JSON.stringify({ ...choice, custom: choice.custom.replace(/[^/]*@/g, '') }));
+  remember(PROXY, JSON.stringify({ ...choice, custom: choice.custom.replace(/[^/]*@/g, '') }));
   const answer = await request('proxy:set', choice);
   isApplied = answer.ok;
   if (!answer.ok) return { ok: false, line: `× ${answer.msg}` };

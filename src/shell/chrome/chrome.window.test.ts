@@ -1,5 +1,5 @@
 import '../../page/styles/index.css';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import markup from '../../page/index.html?raw';
 import { registerCommand } from '../keys/commands';
@@ -72,6 +72,15 @@ test.each<[position: string, height: number, avatar: { left: number; top: number
   expect(railPosition()).toBe(position);
   positionCanvasAvatar();
   expect(spot('tb-user')).toEqual(avatar);
+});
+
+test.each(['top', 'bottom'])('at the %s, the widest assistant leaves rail and avatar in reach', (position) => {
+  const root = document.documentElement;
+  onTestFinished(() => void root.style.removeProperty('--side-panel'));
+  root.style.setProperty('--side-panel', '536px');
+  applyRailPosition(position);
+  positionCanvasAvatar();
+  expect([spot('vd-rail').left, spot('tb-user').left]).toEqual([155, 441]);
 });
 
 test('the avatar follows by itself when the window changes its size', async () => {

@@ -1,5 +1,5 @@
-import { logBoot } from '../boot-log';
 import { $ } from '../page-elements';
+import { remember } from '../remember';
 import { updateDrawerOffsets } from './drawers';
 
 /** The side of the canvas on which the tool rail floats. */
@@ -17,12 +17,7 @@ export function railPosition(): RailPosition {
 export function applyRailPosition(wanted: string | null): void {
   const position = valid(wanted);
   $('vd-rail')?.setAttribute('data-pos', position);
-  try {
-    localStorage.setItem(STORED, position);
-  } catch (failure) {
-    // The rail has moved all the same; only the next start will not know.
-    logBoot(`WARN: ${STORED}: ${failure}`);
-  }
+  remember(STORED, position);
   updateDrawerOffsets();
 }
 

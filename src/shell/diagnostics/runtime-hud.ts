@@ -1,7 +1,7 @@
 import './runtime-hud.css';
 import { SCHEMA_VERSION } from '../../contract/canvas-state';
-import { failureText } from '../../contract/plain';
 import { registerCommand } from '../keys/commands';
+import { remember } from '../remember';
 import { type RuntimeStats, runtimeStats } from '../runtime-stats';
 
 const STORED = 'vd_perf_hud';
@@ -66,12 +66,7 @@ function setEnabled(enabled: boolean, persist = true): void {
     measured = { frames: 0, since: performance.now(), fps: 0, paintedAt: Number.NEGATIVE_INFINITY };
     frame = requestAnimationFrame(followFrame);
   }
-  if (!persist) return;
-  try {
-    localStorage.setItem(STORED, enabled ? 'on' : 'off');
-  } catch (failure) {
-    console.warn('[hud]', failureText(failure));
-  }
+  if (persist) remember(STORED, enabled ? 'on' : 'off');
 }
 
 function followFrame(): void {

@@ -30,7 +30,7 @@ function template() {
   const signedIn = account();
   return html`
     <div class="account-head">
-      <img class="avatar" src=${avatar()} alt="" />
+      <img id="set-avatar-img" class="avatar" src=${avatar()} alt="" />
       <div>
         <h2>${signedIn?.name}</h2>
         <p>${signedIn?.email}</p>

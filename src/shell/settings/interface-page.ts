@@ -43,7 +43,7 @@ function lines(draw: () => void) {
     draw();
     toast('血缘线样式已更新');
   });
-  return settingRow('血缘线样式', '画布中“谁生成谁”的连线外观（M2 生成时可见）', choice);
+  return settingRow('血缘线样式', '画布中"谁生成谁"的连线外观（M2 生成时可见）', choice);
 }
 
 function railSide(draw: () => void) {

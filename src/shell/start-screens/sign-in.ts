@@ -7,7 +7,12 @@ import { hide, part, show } from '../page-elements';
 import { register, signIn } from '../session';
 import { bootAnswer } from './boot-answer';
 
-let authMode: 'login' | 'register' = 'login';
+type AuthMode = 'login' | 'register';
+
+/** Without an account, nobody can sign in. */
+let usualMode: AuthMode = 'login';
+/** What the user has switched to stays as long as the window is open. */
+let chosenMode: AuthMode | undefined;
 let submitting = false;
 
 /** Makes the sign-in screen work. */
@@ -22,8 +27,8 @@ export function startSignIn(): void {
 /** Offers the e-mail addresses of the local accounts, and puts the last one used into its field. */
 export async function initAuthMemory(): Promise<void> {
   const accounts = await bootAnswer('账号列表读取失败', request('account:list'), undefined);
-  // Nobody can sign in yet. A list that cannot be read says nothing of that.
-  if (accounts?.length === 0) authMode = 'register';
+  // A list that cannot be read says nothing.
+  usualMode = accounts?.length === 0 ? 'register' : 'login';
   showMode();
   render(
     accounts?.map(({ email, name }) => html`<option value=${email} label=${name}></option>`),
@@ -66,25 +71,29 @@ async function sendCredentials(): Promise<Outcome> {
     name: input('in-name').value,
   };
   try {
-    return await (authMode === 'register' ? register(credentials) : signIn(credentials));
+    return await (authMode() === 'register' ? register(credentials) : signIn(credentials));
   } catch (failure) {
     return { ok: false, msg: failureText(failure) };
   }
 }
 
+function authMode(): AuthMode {
+  return chosenMode ?? usualMode;
+}
+
 function toggleMode(): void {
-  authMode = authMode === 'login' ? 'register' : 'login';
+  chosenMode = authMode() === 'login' ? 'register' : 'login';
   showMode();
   focusFirstField();
 }
 
 function focusFirstField(): void {
-  const fields = authMode === 'register' ? ['in-name', 'in-email'] : ['in-email'];
+  const fields = authMode() === 'register' ? ['in-name', 'in-email'] : ['in-email'];
   input(fields.find((id) => !input(id).value) ?? 'in-pass').focus();
 }
 
 function showMode(): void {
-  const registering = authMode === 'register';
+  const registering = authMode() === 'register';
   if (registering) show('f-name');
   else hide('f-name');
   part('btn-auth-go', HTMLButtonElement).textContent = registering ? '注 册 并 进 入' : '登 录';

@@ -231,7 +231,14 @@ test('the large view of a card shows its words without asking anew; others, aske
   button('重新分析')?.click();
   await expect.poll(() => field('提示词')?.value).toBe('冷光客厅');
   expect([promptTextFromTool(made), canvasNodes().filter(isNote)]).toEqual(['冷光客厅', []]);
+  // What the user makes of them is theirs, too.
+  const words = field('提示词');
+  if (words) words.value = '冷光客厅，俯视';
+  words?.dispatchEvent(new InputEvent('input'));
   button('关闭')?.click();
+  expect(promptTextFromTool(made)).toBe('冷光客厅，俯视');
+  await undo();
+  expect(promptTextFromTool(made)).toBe('冷光客厅');
 
   // Without a card, they come into a note, which shows them again.
   const other = await photo('卧室');

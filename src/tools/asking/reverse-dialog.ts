@@ -2,12 +2,13 @@ import './dialogs.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
 import { followNodeWork } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { loadVisionConfig } from '../../providers/vision';
 import { closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
-import { type AnswerPlace, answerAt } from './answers';
+import { type AnswerPlace, answerAt, putAnswer } from './answers';
 import { copyPrompt } from './copying';
 import { answerOn, isAnswering } from './run-inline-chat';
 import { NO_VISION_MODEL, pictureForQuestion } from './vision-question';
@@ -75,7 +76,14 @@ export function openReversePrompt(source: CanvasNode, holder = source): void {
     dialog.update(content());
   }
 
+  /** What the user has made of an answer stands in its place from now on. */
+  function keepWritten(): void {
+    const words = written.trim();
+    if (answer && words && words !== answer && nodeById(holder.vdId)) putAnswer(place, words);
+  }
+
   async function analyse(): Promise<void> {
+    keepWritten();
     failure = '';
     const question = { tool: place.tool, system: ANALYST, text: DESCRIBE, picture: pictureForQuestion(source) };
     const { ending, message } = await answerOn(holder, question);
@@ -86,6 +94,7 @@ export function openReversePrompt(source: CanvasNode, holder = source): void {
   /** What has begun goes on. */
   function close(): void {
     unfollow();
+    keepWritten();
     dialog.close();
   }
 }

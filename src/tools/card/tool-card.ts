@@ -21,11 +21,22 @@ import { isRecord } from '../../contract/plain';
 import { paintOps } from '../drawing/painting';
 import { broughtOntoPicture, isOnPicture } from '../drawing/shapes';
 import { strokeOn } from '../drawing/strokes';
-import { sourceOf, type ToolNode } from '../tool-node';
-import { type Tool, toolOf } from '../tools';
+import { saidOfMerged, sourceOf, type ToolNode } from '../tool-node';
+import { type Tool, toolEditor, toolOf } from '../tools';
 import { cardButton } from './buttons';
 import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from './measures';
 import { openToolFromNode } from './opening';
+
+/** Beside the title of a card that can be opened large. */
+const HINT = {
+  x: CARD_WIDTH - MARGIN - 60,
+  y: 16,
+  width: 60,
+  height: 13,
+  text: '双击放大',
+  tone: 'faint',
+  align: 'right',
+} satisfies Piece;
 
 const LAUNCHER_WIDTH = 240;
 const GAP = 9;
@@ -164,15 +175,18 @@ function face(card: ToolNode, tool: Tool): Piece[] {
   const y = top + card.vdPreviewHeight + GAP;
   const state = sourceOf(card)
     ? (tool.loading ?? '正在载入图片预览…')
-    : (tool.invitation ?? '从左侧端口连接图片，或把图片拖到这里');
+    : saidOfMerged(card) || (tool.invitation ?? '从左侧端口连接图片，或把图片拖到这里');
   const said = !tool.saysOnFace && (workOn(card)?.words || card.vdModeText || tool.footer?.(card));
+  const canOpen = !tool.headWidth && !!toolEditor(card);
+  const width = CARD_WIDTH - 48 - MARGIN - (canOpen ? HINT.width : 0);
   return [
     ...cardHead({
       title: card.vdToolLabel,
       detail: tool.detail?.(card) || card.vdToolSubtitle || tool.subtitle,
       icon: tool.icon,
-      width: tool.headWidth ?? CARD_WIDTH - 48 - MARGIN,
+      width: tool.headWidth ?? width,
     }),
+    ...(canOpen ? [HINT] : []),
     { ...place, radius: 8, fill: 'raised' },
     { ...place, y: top + place.height / 2 - 6, height: 13, text: state, tone: 'faint', align: 'center' },
     ...tool.face(card, y),

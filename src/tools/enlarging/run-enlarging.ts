@@ -14,7 +14,7 @@ import { say } from '../../canvas/stage/say';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
-import { sourceOf, type ToolNode } from '../tool-node';
+import { saidOfMerged, sourceOf, type ToolNode } from '../tool-node';
 import { enlarged } from './enlarged';
 
 export type Factor = 2 | 4;
@@ -25,14 +25,11 @@ const MOST_PIXELS = 80_000_000;
 /** Puts the picture of a tool's card on the canvas twice or four times as large, without asking any service. */
 export async function runInlineUpscale(card: ToolNode, factor: Factor): Promise<WorkOutcome> {
   const source = sourceOf(card);
-  if (!source) return refuse('找不到来源图片');
+  if (!source) return refuse(saidOfMerged(card) || '找不到来源图片');
   const work = beginNodeWork(card, { busy: `正在放大 ${factor}×` });
   if ('ending' in work) return work;
   try {
-    return await lasting(
-      { scope: work.scope, running: 1, job: '本地放大任务' },
-      enlarge(work, { card, source, factor }),
-    );
+    return await lasting({ scope: work.scope, running: 1, job: '本地放大' }, enlarge(work, { card, source, factor }));
   } catch (failure) {
     const message = `放大失败：${failureText(failure)}`;
     say(message, true);

@@ -31,7 +31,7 @@ const drawing: Drawing<Inpainting> = {
 export const inpaintTool: Tool<Inpainting> = {
   kind: 'inpaint',
   label: '局部重绘',
-  subtitle: '框选、圈选、魔术棒',
+  subtitle: '框选 / 圈选 / 魔术棒',
   icon: 'inpaint',
   offered: { island: { section: 'edit', after: 'mark' }, next: { after: 'mark' } },
   layout: { top: 56, rows: 25, tail: 47 },

@@ -9,7 +9,7 @@ import { isOnPicture } from '../drawing/shapes';
 import type { EditEngine } from '../masked-edit/engines';
 import type { EditRecipe } from '../masked-edit/recipe';
 import { type MaskedEditRequest, runMaskedEdit } from '../masked-edit/run';
-import { sourceOf } from '../tool-node';
+import { saidOfMerged, sourceOf } from '../tool-node';
 import { areaMaskDataURL } from './area-mask';
 import { type InpaintNode, inpaintModelNow } from './inpaint-card';
 
@@ -18,7 +18,7 @@ export async function runInlineInpaint(card: InpaintNode, given = ''): Promise<W
   const refusal = refuseIfBusy(card);
   if (refusal) return refusal;
   const areas = card.vdInlineOps.filter(isOnPicture);
-  if (!sourceOf(card)) return refuse('找不到来源图片');
+  if (!sourceOf(card)) return refuse(saidOfMerged(card) || '找不到来源图片');
   if (!areas.length) return refuse('先在节点上框选或圈选要重绘的区域');
   const option = inpaintModelNow(card);
   if (!option) return refuse('没有可用于局部重绘的模型，请先配置 API Key');

@@ -109,3 +109,9 @@ test('what the service has refused is asked for again from its card, in the same
   if (left) await retryErrorNode(left);
   expect([layers().length, canvasNodes().some(isErrorNode), engine.calls.length]).toEqual([2, false, asked + 1]);
 });
+
+test('without a key nobody is asked what to separate', async () => {
+  saveConfig('volc', {});
+  expect(await runLayerSeparation(await room())).toMatchObject({ ending: 'refused' });
+  expect([toasts().at(-1), canvasNodes().some(isErrorNode)]).toEqual([expect.stringContaining('API Key'), false]);
+});

@@ -9,19 +9,19 @@ import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../canvas/stage/m
 import type { Size } from '../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { beginNodeWork, type OngoingWork, refuseIfBusy } from '../../canvas/stage/node-work/node-work';
-import { newCount, outcomeOf, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import { newCount, outcomeOf, refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import type { Point } from '../../canvas/stage/view/view';
 import { failureText } from '../../contract/plain';
+import { hasKey } from '../../generation/controls/ask-for-key';
 import { placeBeside, placeErrorCard } from '../../orders/failed/error-cards';
 import type { OrderedPictures, Placed } from '../../orders/order';
 import { orderPictures } from '../../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../../orders/pending/pending-visuals';
 import { Undelivered } from '../../orders/undelivered';
 import { cancelIfDeleted } from '../../orders/unwanted';
-import { loadConfigs } from '../../providers/engine-configs';
 import type { PaidWaiting } from '../../providers/requests/answers';
 import type { FoundLayers } from '../../providers/requests/layer-answer';
 import { decomposeLayers } from '../../providers/requests/layers';
@@ -45,6 +45,9 @@ interface Again {
 export async function runLayerSeparation(node: CanvasNode, again?: Again): Promise<WorkOutcome> {
   const refusal = refuseIfBusy(node);
   if (refusal) return refusal;
+  // Who is asked first: it is in the log, also when the application ends before the answer.
+  const engineId = ['dazevi', 'volc'].find(hasKey);
+  if (!engineId) return refuse('请先在 设置 → 引擎 配置dov或火山的 API Key');
   const prompt = again?.prompt ?? (await askWhatToSeparate());
   if (!prompt) return refused('已取消图像分层');
   const work = beginNodeWork(node, SEPARATING);
@@ -52,7 +55,7 @@ export async function runLayerSeparation(node: CanvasNode, again?: Again): Promi
   again?.begun();
   say('正在调用 Seedream 图层分解…');
   try {
-    return await lasting({ scope: work.scope, running: 1 }, separate(work, node, prompt));
+    return await lasting({ scope: work.scope, running: 1 }, separate(work, node, { layers: prompt, engineId }));
   } finally {
     work.end();
   }
@@ -63,7 +66,14 @@ function askWhatToSeparate(): Promise<string> {
   return askCanvasText('图像分层', '自动分离主要元素', '描述需要拆出的背景、家具、软装、灯具或装饰元素', cost);
 }
 
-async function separate(work: OngoingWork, node: CanvasNode, prompt: string): Promise<WorkOutcome> {
+/** What a card keeps of a separation that has failed. */
+interface LayerRecipe {
+  /** What was to be separated. */
+  layers: string;
+  engineId: string;
+}
+
+async function separate(work: OngoingWork, node: CanvasNode, recipe: LayerRecipe): Promise<WorkOutcome> {
   const { scope, signal } = work;
   const [capture, begun] = [beginCreationCapture(), selectionMoment()];
   const count = newCount();
@@ -75,9 +85,7 @@ async function separate(work: OngoingWork, node: CanvasNode, prompt: string): Pr
     }
     count.made.push(id);
   };
-  // Who is asked first: it is in the log, also when the application ends before the answer.
-  const engineId = ['dazevi', 'volc'].find((engine) => loadConfigs()[engine]?.apiKey) ?? '';
-  const recipe = { layers: prompt, engineId };
+  const { layers: prompt, engineId } = recipe;
   const { place, card } = placeFor(work, node, recipe);
   let by = { engineId, model: '' };
   try {

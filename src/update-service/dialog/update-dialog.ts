@@ -141,21 +141,21 @@ function content(state: UpdateSnapshot, release: UpdateManifest): TemplateResult
     <h2>${title}</h2>
     <p class="about">${about}</p>
     <div class="news">
-      ${picture(release.banner, 'banner')}
-      ${release.highlights.length > 0 ? release.highlights.map(highlightRow) : noteList(release.notes)}
+      ${picture(release.banner, 'update-banner')}
+      ${release.highlights.length > 0 ? highlightList(release.highlights) : noteList(release.notes)}
     </div>
     ${
       phase === 'downloading'
-        ? html`<div class="progress">
-            <div role="progressbar" aria-label="下载进度" aria-valuenow=${percent}><div .style=${`width: ${percent}%`}></div></div>
-            <span>${percent}%</span>
+        ? html`<div id="update-progress">
+            <div id="update-bar" role="progressbar" aria-label="下载进度" aria-valuenow=${percent}><div .style=${`width: ${percent}%`}></div></div>
+            <span id="update-percent">${percent}%</span>
           </div>`
         : nothing
     }
-    ${problem ? html`<p class="problem" role="alert">${problem}</p>` : nothing}
-    ${hint ? html`<p class="hint">${hint}</p>` : nothing}
+    ${problem ? html`<p id="update-error" role="alert">${problem}</p>` : nothing}
+    ${hint ? html`<p id="update-hint">${hint}</p>` : nothing}
     <footer>
-      ${byHand ? html`<button class="button quiet by-hand" type="button" @click=${openPage}>${byHand}</button>` : nothing}
+      ${byHand ? html`<button id="update-mirror" class="button quiet" type="button" @click=${openPage}>${byHand}</button>` : nothing}
       ${mayClose ? html`<button class="button quiet" type="button" @click=${close}>稍后</button>` : nothing}
       <button
         class=${`button ${phase === 'downloading' ? '' : 'primary'}`}
@@ -169,20 +169,24 @@ function content(state: UpdateSnapshot, release: UpdateManifest): TemplateResult
   `;
 }
 
-function picture(address: string, name: string): TemplateResult | typeof nothing {
+function picture(address: string, id: string | typeof nothing = nothing): TemplateResult | typeof nothing {
   if (!address || missing.has(address)) return nothing;
   const leaveOut = () => {
     missing.add(address);
     if (updateDialogState) renderUpdateDialog(updateDialogState);
   };
   const source = `/${RELEASE_PICTURES}/${encodeURIComponent(address)}`;
-  return html`<img class=${name} src=${source} alt="" @error=${leaveOut} />`;
+  return html`<img id=${id} src=${source} alt="" @error=${leaveOut} />`;
+}
+
+function highlightList(highlights: UpdateHighlight[]): TemplateResult {
+  return html`<div id="update-highlights">${highlights.map(highlightRow)}</div>`;
 }
 
 function highlightRow({ title, text, image }: UpdateHighlight): TemplateResult {
   return html`
     <div class="highlight">
-      ${picture(image, 'thumbnail')}
+      ${picture(image)}
       <div>
         <h3>${title}</h3>
         ${text ? html`<p>${text}</p>` : nothing}
@@ -193,7 +197,7 @@ function highlightRow({ title, text, image }: UpdateHighlight): TemplateResult {
 
 function noteList(notes: string[]): TemplateResult {
   const shown = notes.length > 0 ? notes : ['细节改进与问题修复'];
-  return html`<ul>${shown.map((note) => html`<li>${note}</li>`)}</ul>`;
+  return html`<ul id="update-notes">${shown.map((note) => html`<li>${note}</li>`)}</ul>`;
 }
 
 /** Goes one step further from where the version is. */

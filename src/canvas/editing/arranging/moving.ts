@@ -25,5 +25,6 @@ export function moveNodes(
   });
   layers().main.batchDraw();
   pushGeometryCommand(before, nodes.map(captureNodeGeometry), moved);
-  afterMutation(message);
+  // No panel shows where a node lies.
+  afterMutation(message, []);
 }

@@ -58,6 +58,8 @@ export function startPointerDrag(): void {
 export function startPointerNodeDrag(node: CanvasNode, event: MouseEvent): boolean {
   if (drag || event.button !== 0 || addsToSelection(event) || !node.getStage()) return false;
   markViewportGesture(240);
+  // Before the selection changes: the page would be laid out anew, only to say where the canvas is.
+  const grip = clientToWorld(event.clientX, event.clientY);
   if (!selection().includes(node)) select(node);
   const template = event.altKey ? captureSelectionTemplate() : null;
   if (event.altKey && !template?.nodes.length) return false;
@@ -69,7 +71,7 @@ export function startPointerNodeDrag(node: CanvasNode, event: MouseEvent): boole
     before: nodes.map(captureNodeGeometry),
     template,
     pressed: { x: event.clientX, y: event.clientY },
-    grip: clientToWorld(event.clientX, event.clientY),
+    grip,
     offset: { x: 0, y: 0 },
     copies: null,
   };

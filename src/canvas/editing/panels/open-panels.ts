@@ -10,6 +10,8 @@ export interface OpenPanel {
   class?: string;
   /** Where the panel stands on the page by now. */
   place?: string;
+  /** How far up it lies among the panels. */
+  level?: number;
 }
 
 /** By the id of the node. */

@@ -15,7 +15,8 @@ import { followSelection, selection } from '../../stage/selection';
 import { panelsWorld } from '../../stage/view/panels-world';
 import { followView, rafSync, zoom } from '../../stage/view/view';
 import { fitDensity } from './density';
-import { bringListsBack, putStandIns, showListsByDistance } from './lists-from-afar';
+import { bringDetailsBack, showByDistance, simplifyFromAfar } from './from-afar';
+import { layOverOneAnother } from './levels';
 import { leaveOutFarPanels, nearView } from './near-view';
 import { type OpenPanel, persistentNodePanels } from './open-panels';
 import { takePanelSize } from './panel-node';
@@ -56,8 +57,12 @@ export function startPanels(): void {
   for (const follow of [followVisibility, followClear]) follow(rafSync);
   followPorts(() => persistentNodePanels.forEach(refreshMarks));
   followZoom(() => persistentNodePanels.forEach(refreshMarks));
-  followView('settled', () => showListsByDistance([...persistentNodePanels.values()]));
-  followSelection(markSelected);
+  followView('settled', () => showByDistance([...persistentNodePanels.values()]));
+  followSelection(() => {
+    markSelected();
+    // What is selected comes to the front.
+    layOverOneAnother(persistentNodePanels.values());
+  });
 }
 
 /** While the user drags or a run goes on, every frame asks for it. */
@@ -107,16 +112,17 @@ function showPanels(): void {
     panel.node = node;
     if (isDrawn) {
       changed.delete(id);
-      bringListsBack(panel);
+      bringDetailsBack(panel);
       renderPanel(panel);
       drawn.push(panel);
     }
     place(panel);
   }
+  layOverOneAnother(persistentNodePanels.values());
   leaveOutFarPanels(persistentNodePanels.values());
   if (!drawn.length) return;
   fitDensity(drawn);
-  putStandIns(drawn);
+  simplifyFromAfar(drawn);
   drawn.forEach(refreshMarks);
   markSelected();
 }
@@ -151,21 +157,20 @@ function openPanel(node: CanvasNode): OpenPanel {
   return panel;
 }
 
-/** Over one another, panels lie as cards do. */
 function place(panel: OpenPanel): void {
-  const { node, element } = panel;
-  const { x, y } = seenRect(node);
+  const { x, y } = seenRect(panel.node);
   const at = `translate(${x}px, ${y}px)`;
-  const level = `${node.vdStack ?? 0}`;
-  if (panel.place === at + level) return;
-  panel.place = at + level;
-  element.style.transform = at;
-  element.style.zIndex = level;
+  if (panel.place === at) return;
+  panel.place = at;
+  panel.element.style.transform = at;
 }
 
 function markSelected(): void {
   const selected = new Set(selection());
   layer.classList.toggle('many-selected', selected.size > MULTI_GLOW_THRESHOLD);
-  for (const { node, element } of persistentNodePanels.values())
-    element.classList.toggle('selected', selected.has(node));
+  for (const { node, element, ports } of persistentNodePanels.values()) {
+    // One word for both would have the browser look for ports in each panel.
+    element.classList.toggle('selected-panel', selected.has(node));
+    for (const port of ports) port.classList.toggle('on-selected', selected.has(node));
+  }
 }

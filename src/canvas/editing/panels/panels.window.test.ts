@@ -16,7 +16,7 @@ import { mouse } from '../../stage/test-mouse';
 import { isWithin } from '../../stage/view/boxes';
 import { seenWorld } from '../../stage/view/on-screen';
 import { panelsWorld } from '../../stage/view/panels-world';
-import { setView } from '../../stage/view/view';
+import { rafSync, setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes } from '../../test-nodes';
 import { select, setSelection } from '../selection/selection';
@@ -198,7 +198,7 @@ test('a press on a panel is one on its node; deleted, it goes, and comes back wi
   expect(selection()).toEqual([a, b]);
   // To work in one of several leaves the others selected.
   press('b');
-  expect([selection(), panels().map((panel) => panel.classList.contains('selected'))]).toEqual([
+  expect([selection(), panels().map((panel) => panel.classList.contains('selected-panel'))]).toEqual([
     [a, b],
     [true, true],
   ]);
@@ -270,6 +270,25 @@ test('from afar, something of the same size stands in for each list', async () =
   setView({ x: 0, y: 0, scale: 1 });
   await expect.poll(() => list.checkVisibility()).toBe(true);
   expect(document.querySelector('.list-stand-in')).toBeNull();
+});
+
+test('panels lie over one another as their cards do; to raise all changes nothing on the page', async () => {
+  const [first, second, third] = [await put('a', 100, 100), await put('b', 150, 150), await put('c', 200, 200)];
+  const top = () => document.elementFromPoint(250, 300)?.closest<HTMLElement>('.vd-node-panel')?.dataset.nodeId;
+  await vi.waitFor(() => expect(top()).toBe('c'));
+  const levels = () => panels().map(({ style }) => style.zIndex);
+  const before = levels();
+  setSelection([first, second, third], true);
+  rafSync();
+  await nextFrame();
+  expect([levels(), top()]).toEqual([before, 'c']);
+  for (const [node, id] of [
+    [first, 'a'],
+    [second, 'b'],
+  ] as const) {
+    select(node);
+    await vi.waitFor(() => expect(top()).toBe(id));
+  }
 });
 
 test('the strip of keys gives way to a panel that would cut it off, and comes back', async () => {

@@ -1,4 +1,5 @@
 import type { CanvasNode } from '../../stage/node-kinds';
+import { nodeById } from '../../stage/node-list';
 import { seenRect } from '../../stage/scene/hand';
 import { redrawParts } from '../../stage/scene/redrawing';
 import { type Box, grownBox, rectIntersects, unionOf } from '../../stage/view/boxes';
@@ -7,7 +8,7 @@ import { graphStore } from '../open-graph';
 import { boxesAlong } from './curves';
 import { edgesOfNodes, edgesOnCanvas, givesWayToAll, type LineOnCanvas } from './edges-on-canvas';
 import { growthOf } from './line-drawing';
-import { linksOnCanvas } from './links-on-canvas';
+import { linksOnCanvas, shownLinks } from './links-on-canvas';
 
 /** How far beside its curve an edge is drawn, with its glow, in world units. */
 const AROUND = 24;
@@ -26,13 +27,14 @@ export function redrawEdges(ids: readonly string[]): void {
 
 /** Where the lines from and to these nodes are drawn, and those that give way to them. */
 export function boxesOfLines(nodes: ReadonlySet<CanvasNode>): Box[] {
-  const all = linksOnCanvas();
-  if (givesWayToAll()) return linesPast(nodes, [...edgesOnCanvas(), ...all]);
-  const sources = new Set(nodes);
-  for (const { from, to } of [...edgesOfNodes(nodes), ...all]) if (nodes.has(to)) sources.add(from);
-  const links = all.filter(({ from, to }) => sources.has(from) || nodes.has(to));
-  const edges = edgesOfNodes(sources).filter(({ from, to }) => sources.has(from) || nodes.has(to));
-  return [...edges, ...links].map(({ box }) => grownBox(box, aroundEdge()));
+  if (nodes.size === 0) return [];
+  if (givesWayToAll()) return linesPast(nodes, [...edgesOnCanvas(), ...linksOnCanvas()]);
+  const ids = new Set([...nodes].map(({ vdId }) => vdId));
+  const ends = [...shownLinks(), ...edgesOfNodes(nodes).map(({ edge }) => edge)];
+  const sources = new Set([...ids, ...ends.filter(({ to }) => ids.has(to)).map(({ from }) => from)]);
+  const isTouched = ({ from, to }: { from: string; to: string }) => sources.has(from) || ids.has(to);
+  const edges = edgesOfNodes([...sources].flatMap((id) => nodeById(id) ?? [])).filter(({ edge }) => isTouched(edge));
+  return [...edges, ...linksOnCanvas(isTouched)].map(({ box }) => grownBox(box, aroundEdge()));
 }
 
 function linesPast(nodes: ReadonlySet<CanvasNode>, lines: readonly LineOnCanvas[]): Box[] {

@@ -8,11 +8,17 @@ import { childrenInView, syncToView } from './scene-runtime';
 /** More parts are drawn as one that holds them all: each node would be looked for in every part. */
 const MOST_PARTS = 16;
 
-/** A frame in which a part of a crowded canvas is drawn is to take so many milliseconds. */
-const FRAME = { least: 20, most: 40 };
+/** With more things in view, the canvas is crowded: a frame may have no time for all of them. */
+const CROWDED = 1000;
 
-/** So many things are drawn in a frame on the slowest machine, and on any while nobody waits for them. */
-const FEWEST = 250;
+/** So many are drawn in the first of several frames, and in each while nobody waits for them. */
+const FEWEST = 300;
+
+/**
+ * After a frame that took fewer milliseconds, the next one draws twice as many; after one that took more, half. Only that tells
+ * how long they take: pictures that have not been seen for a while take five times as long as others, and after the drawing.
+ */
+const FRAME = { least: 20, most: 36 };
 
 /** How many milliseconds after only parts were drawn everything is, once the user rests. */
 const REST = 1000;
@@ -35,14 +41,11 @@ let changed: Box[] | null = null;
 /** The parts of the world that came into view when the rest was shrunk, and are still empty. */
 let empty: Box[] = [];
 
-/** How many things can be drawn in one frame: with more of them in view, the canvas is crowded. It depends on the machine. */
-let atOnce = 300;
-
 /**
- * Everything is being drawn anew from the top, so many things in a frame: so much of the height is done, from 0 to 1. What is
- * `stale` has changed since it was drawn.
+ * Everything is being drawn anew from the top: so much of the height is done, from 0 to 1. What is `stale` has changed since it
+ * was drawn. Nobody waits for what is drawn `idly`. The last frame of it began `at` this time, and drew so many things.
  */
-let pass = { done: 1, isStale: false, perFrame: FEWEST };
+let pass = { done: 1, isStale: false, isIdle: false, at: 0, count: FEWEST };
 
 /** The frame in which more of what is missing will be drawn. */
 let restFrame = 0;
@@ -75,7 +78,7 @@ export function redrawParts(parts: readonly Box[]): void {
  * that takes several frames.
  */
 export function refreshParts(parts: readonly Box[]): void {
-  if (parts.length > MOST_PARTS && isCrowded()) passAgain(atOnce);
+  if (parts.length > MOST_PARTS && isCrowded()) passAgain(false);
   else redrawParts(parts);
 }
 
@@ -146,8 +149,7 @@ function draw(): void {
   if (isJump) {
     clearTimeout(timer);
     changed = [];
-    pass = { done: 0, isStale: false, perFrame: atOnce };
-    drawRestSoon();
+    beginPass(false);
   } else if (kept && !isPan) {
     // To fill the strips takes as long as to shrink the rest: the next frame would be late.
     empty = strips.map(absRect);
@@ -171,7 +173,6 @@ function drawStripsAndParts(pen: CanvasRenderingContext2D, strips: readonly Box[
   if (all.length === 0 || all.some((part) => isWithin(stageBox(), part))) {
     pass.done = 1;
     drawParts(pen);
-    learnFrom(childrenInView(false).length);
     return;
   }
   // One after the other, what came into view takes a fraction of the time: within several parts, each line takes long.
@@ -181,35 +182,31 @@ function drawStripsAndParts(pen: CanvasRenderingContext2D, strips: readonly Box[
 }
 
 function isCrowded(): boolean {
-  return childrenInView(false).length > atOnce;
+  return childrenInView(false).length > CROWDED;
 }
 
 /** Draws everything anew over what is shown, a part in each frame. */
-function passAgain(perFrame: number): void {
+function passAgain(isIdle: boolean): void {
   if (pass.done < 1) pass.isStale = true;
-  else pass = { done: 0, isStale: false, perFrame };
+  else beginPass(isIdle);
+}
+
+function beginPass(isIdle: boolean): void {
+  pass = { done: 0, isStale: false, isIdle, at: 0, count: FEWEST };
   drawRestSoon();
 }
 
-/** Draws as much of what is left as a frame has time for. */
+/** Draws as much of what is left as the frame has time for. */
 function goOn(pen: CanvasRenderingContext2D): void {
   const { width, height } = stage().size();
-  const done = Math.min(1, pass.done + pass.perFrame / childrenInView(false).length);
+  const at = Number(document.timeline.currentTime);
+  if (at - pass.at < FRAME.least && !pass.isIdle) pass.count *= 2;
+  else if (at - pass.at > FRAME.most) pass.count = Math.max(FEWEST, pass.count / 2);
+  const done = Math.min(1, pass.done + pass.count / childrenInView(false).length);
   drawParts(pen, [onScreenPixels({ x: 0, y: pass.done * height, width, height: (done - pass.done) * height })]);
-  learnFrom(pass.perFrame);
-  pass = done === 1 && pass.isStale ? { ...pass, done: 0, isStale: false } : { ...pass, done };
+  const isOnceMore = done === 1 && pass.isStale;
+  Object.assign(pass, { at, done: isOnceMore ? 0 : done, isStale: pass.isStale && !isOnceMore });
   if (pass.done < 1) drawRestSoon();
-}
-
-/** The time that so many things take is known when the next frame begins. */
-function learnFrom(count: number): void {
-  if (count < atOnce) return;
-  const begun = performance.now();
-  requestAnimationFrame(() => {
-    const time = performance.now() - begun;
-    if (time < FRAME.least) atOnce = 2 * count;
-    else if (time > FRAME.most) atOnce = Math.max(FEWEST, count / 2);
-  });
 }
 
 function drawRestSoon(): void {
@@ -248,7 +245,7 @@ function wantedRatio(): number {
 /** Makes up for whoever changes more than the parts that he names, or changes something without a word. */
 function drawAllAtRest(): void {
   if (viewportGestureActive()) timer = window.setTimeout(drawAllAtRest, REST);
-  else if (shown && changed && childrenInView(false).length > FEWEST) passAgain(FEWEST);
+  else if (shown && changed && childrenInView(false).length > FEWEST) passAgain(true);
   else layers().main.batchDraw();
 }
 

@@ -55,7 +55,7 @@ async function backupCurrentProject(): Promise<void> {
     toast('请先打开需要备份的项目', true);
     return;
   }
-  await run(projectPath, '备份任务', '项目备份失败', async () => {
+  await run(projectPath, '备份', '项目备份失败', async () => {
     if (!(await saveOpenProject())) {
       toast('项目保存失败，已取消备份', true);
       return;
@@ -75,7 +75,7 @@ const restoreProjectFromBackup = userAction(async () => {
     return;
   }
   let restored: ProjectRecord | undefined;
-  await run(RESTORE, '恢复任务', '项目恢复失败', async () => {
+  await run(RESTORE, '恢复', '项目恢复失败', async () => {
     const accountId = account()?.id ?? '';
     const answer = await request('project:restoreBackup', { accountId });
     if (answer.ok) {

@@ -101,11 +101,12 @@ export async function openInpaintEditor(card: InpaintNode, source: CanvasNode): 
       </button>
     `,
     // What is under way comes onto the canvas all the same.
-    mayLeave: () =>
-      isRunning ||
-      selected() === begun ||
-      !selected().areas.length ||
-      askAppConfirm({ title: '关闭局部重绘？', message: '选好的区域不会保留。', confirmLabel: '关闭' }),
+    mayLeave() {
+      const isUntouched = selected() === begun || !selected().areas.length;
+      if (isRunning || (isUntouched && !prompt.trim())) return true;
+      const message = isUntouched ? '写好的修改要求不会保留。' : '选好的区域不会保留。';
+      return askAppConfirm({ title: '关闭局部重绘？', message, confirmLabel: '关闭' });
+    },
   });
   const stage = openPictureStage(shell.stage, picture, {
     tool: () => tool,

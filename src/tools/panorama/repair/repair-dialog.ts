@@ -139,7 +139,7 @@ function openOn(scope: ProjectScope, card: ToolNode, panorama: Panorama, offered
     draw(() => ([doing, status] = ['blend', '正在进行高级接缝融合…']));
     try {
       await show('after', 'advanced');
-      [mode, status] = ['advanced', '高级接缝预览已更新'];
+      [mode, status] = ['advanced', '高级接缝修复预览已更新'];
     } catch (failure) {
       status = '';
       say(`高级接缝融合失败：${failureText(failure)}`, true);
@@ -150,7 +150,7 @@ function openOn(scope: ProjectScope, card: ToolNode, panorama: Panorama, offered
   async function save(): Promise<void> {
     draw(() => ([doing, status] = ['save', '正在保存…']));
     try {
-      await lasting({ scope, running: 1, job: '全景修复任务' }, savePanoramaRepairResult(scope, card, address, mode));
+      await lasting({ scope, running: 1, job: '全景修复' }, savePanoramaRepairResult(scope, card, address, mode));
       close();
     } catch (failure) {
       say(`全景快速修复失败：${failureText(failure)}`, true);

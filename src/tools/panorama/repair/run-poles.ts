@@ -85,7 +85,7 @@ export async function repairPoles(
   const stages = stagesOf(work);
   try {
     const repair = option.engineId === 'local-lama' ? repairHere : orderRepair;
-    const running = { scope: work.scope, running: 1, job: '全景修复任务' };
+    const running = { scope: work.scope, running: 1, job: '全景修复' };
     const carryOut = () => repair(card, panorama, option, { work, stages });
     const { id } = await lasting(running, placeRepaired(work.scope, LABEL, carryOut));
     count.made.push(id);

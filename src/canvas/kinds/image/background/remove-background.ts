@@ -43,7 +43,7 @@ async function runLocalRemoveBackground(node: CanvasNode): Promise<WorkOutcome> 
   if ('ending' in work) return work;
   say('正在去除背景…');
   try {
-    return await lasting({ scope: work.scope, running: 1, job: '去除背景任务' }, remove(work, node));
+    return await lasting({ scope: work.scope, running: 1, job: '去除背景' }, remove(work, node));
   } catch (failure) {
     const message = `去除背景失败：${failureText(failure)}`;
     say(message, true);

@@ -11,11 +11,11 @@ const THUMB = { width: 92, height: 54 };
 const GAP = 8;
 const BEFORE = 20;
 
-/** There can be thousands: so many on each side of the middle are on the page, more than the widest window shows. */
-const BESIDE = 40;
-
-/** After so many places that the user has scrolled by, others are put on the page. */
-const STEP = 10;
+/**
+ * There can be thousands: on the page are those that the window shows, and so many on each side. After half as many that the
+ * user has scrolled by, others are put there.
+ */
+const BESIDE = 12;
 
 interface StripHead {
   /** Of all pictures, and of the chosen ones. */
@@ -71,11 +71,12 @@ export function filmstrip({ gallery, current, chosen, middle, select, scrolled }
       <span class="name"><bdi>${label}</bdi></span>
     </button>`;
   };
-  const [start, end] = [Math.max(0, middle - BESIDE), Math.min(gallery.length, middle + BESIDE)];
+  const reach = Math.ceil(innerWidth / (THUMB.width + GAP) / 2) + BESIDE;
+  const [start, end] = [Math.max(0, middle - reach), Math.min(gallery.length, middle + reach)];
   const follow = ({ currentTarget: strip }: Event) => {
     if (!(strip instanceof HTMLElement)) return;
     const now = Math.floor((strip.scrollLeft + strip.clientWidth / 2 - BEFORE) / (THUMB.width + GAP));
-    if (Math.abs(now - middle) >= STEP) scrolled(now);
+    if (Math.abs(now - middle) >= BESIDE / 2) scrolled(now);
   };
   return html`<div id="lightbox-filmstrip" @wheel=${scrollSideways} @scroll=${follow}>
     ${room(start)}${repeat(gallery.slice(start, end), ({ key }) => key, thumb)}${room(gallery.length - end)}
