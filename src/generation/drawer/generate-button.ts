@@ -5,6 +5,7 @@ import { say } from '../../canvas/stage/say';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { askForKey, hasKey } from '../controls/ask-for-key';
+import { chooseOutput } from '../recipes/current-recipe';
 import type { Recipe } from '../recipes/recipe';
 import { runGenerate } from './runs/run-generate';
 
@@ -31,7 +32,7 @@ export function generateButton(images: readonly ImageNode[], recipe: Recipe, red
     if (since < TO_READ) return;
     if (!hasKey(engineId)) {
       void askForKey(engineId, (other) => {
-        Object.assign(recipe, { engineId: other, model: undefined });
+        chooseOutput({ engineId: other, model: undefined });
         redraw();
       });
       return;
