@@ -1,4 +1,5 @@
 import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
+import { structureInputCount } from '../../canvas/graph/connection-rules';
 import { graphStore } from '../../canvas/graph/open-graph';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
@@ -76,7 +77,8 @@ export interface GenerationContext {
   legacy?: boolean;
 }
 
-const CAMERA_IN_LABEL = /机位\s*(\d+)/;
+/** Of a plan, the floor. */
+const CAMERA_IN_LABEL = /(?:机位|楼层)\s*(\d+)/;
 
 /** What holds where nothing is known of how a result was made. */
 const UNKNOWN: Omit<GenerationContext, 'recipe'> & { recipe: object } = {
@@ -187,8 +189,10 @@ function incomingTo({ vdId }: CanvasNode): Readonly<EdgeRecord>[] {
 function rebuiltContext(node: CanvasNode, generator: GeneratorNode): GenerationContext {
   const { vdParams: params } = generator;
   const number = Number(CAMERA_IN_LABEL.exec(node.vdLabel ?? '')?.[1] ?? 1);
-  const cameraIndex = clamp(number - 1, 0, 3);
-  const { nodes, markBySource } = expandGeneratorStructureInputs(graphInputNodesForPort(generator, 'structure'));
+  const most = structureInputCount(generator);
+  const cameraIndex = clamp(number - 1, 0, most - 1);
+  const connected = graphInputNodesForPort(generator, 'structure');
+  const { nodes, markBySource } = expandGeneratorStructureInputs(connected, most);
   const source = nodes[cameraIndex];
   const mark = markBySource.get(source?.vdId ?? '');
   const madeAt = generatedResultTimeMs(node);
