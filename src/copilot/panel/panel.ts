@@ -28,7 +28,7 @@ import { currentSession, followSessions } from '../conversation/sessions';
 import type { Launcher } from '../launcher/launcher';
 import { composer, input, suggestRequest } from './composer';
 import { beginAnew, toggleHistory } from './history';
-import { closePopup } from './popup';
+import { closePopup, openByArrow } from './popup';
 import { thread } from './thread';
 
 const WIDTH = 'vd_copilot_panel_width';
@@ -50,6 +50,7 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   wrap().append(panel);
   launcher = putLauncher(togglePanel);
   letGoAfterMouse(panel);
+  panel.addEventListener('keydown', openByArrow);
   restoreWidth();
   registerCommand({
     id: 'copilot',
