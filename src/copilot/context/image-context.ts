@@ -81,6 +81,18 @@ export function followSelected(): void {
   change(next);
 }
 
+/** Whether pictures are selected that are not those of the conversation, and that the user has not locked out. */
+export function isSelectionLeftOut(): boolean {
+  return holder !== USER && selectedPictures().some(({ vdId }) => !attachments.some(({ id }) => id === vdId));
+}
+
+/** The selected pictures take the place of those that a plan goes by, which has taken note of them. */
+export function takeSelected(): void {
+  if (holder === USER) return;
+  holder = null;
+  followSelected();
+}
+
 /** Cards can show another result by now. What is locked stays as it was. */
 export function refreshPictures(): void {
   if (holder) return;

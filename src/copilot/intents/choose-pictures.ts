@@ -22,7 +22,7 @@ export function isUnclear(answer: object): answer is Unclear {
   return 'error' in answer;
 }
 
-/** The pictures that a request is about; `selectedIds` are those that are selected on the canvas, in their order. */
+/** The pictures that a request is about; `selectedIds` are the pictures that are selected on the canvas, in their order. */
 export function picturesMeant<Picture extends PictureAtHand>(
   named: NamedPictures,
   atHand: readonly Picture[],
@@ -34,6 +34,9 @@ export function picturesMeant<Picture extends PictureAtHand>(
   const selected = selectedIds.flatMap((id) => atHand.find((picture) => picture.id === id) ?? []);
   const missing = [...named.numbers, ...named.but].find((number) => number > atHand.length || number < 1);
   if (missing !== undefined) return unclear(`附件中只有 ${atHand.length} 张图片，没有第 ${missing} 张。`);
+  if (named.isSelected && selectedIds.length && !selected.length) {
+    return { error: '图片不明确', text: '选中的图片不在附件中。请先点击“已锁定”解除，再选中图片后发送。' };
+  }
   const chosen = named.isSelected && selected.length ? selected : pickNamed(named, atHand);
   if (isUnclear(chosen)) return chosen;
   const isLeftOut = (picture: Picture) =>

@@ -22,7 +22,7 @@ const SEVERAL_STYLES: Unclear = {
 };
 
 /**
- * What a request orders for the pictures at hand; `selectedIds` are those that are selected on the canvas. Null when it
+ * What a request orders for the pictures at hand; `selectedIds` are the pictures selected on the canvas. Null when it
  * orders nothing: then nothing may be bought.
  */
 export function orderFor<Picture extends PictureAtHand>(

@@ -11,7 +11,7 @@ export interface Order {
   /** Where the word for it stands in its part, and where that ends. */
   at: number;
   end: number;
-  /** It is put as a question: `能帮我把这张渲成夜景吗`. */
+  /** It is put as a question, `能帮我把这张渲成夜景吗`, or can be a remark: `渲染夜景的技巧`. */
   isAsked: boolean;
 }
 
@@ -36,7 +36,7 @@ const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
     'render',
     new RegExp(
       [
-        `渲染?(?!发)(?:${ENDS}|(?=了吧?$|一?下|一[次遍]吧?$|${NUMERAL}[张版套个组幅、到至~-]|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d(?!倍)|这|那|它|第|选中|全部|所有|前|后|${A_ROOM}|${A_LOOK}))`,
+        `渲染?(?!发)(?:${ENDS}|(?=了吧?$|一?下|一[次遍]吧?$|${NUMERAL}[张版套个组幅、到至~-]|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d(?!倍)|这|那|它|第|选中|全部|所有|[前后]面?(?:${NUMERAL}|几)[张幅个]|${A_ROOM}|${A_LOOK}))`,
         `(?<![导列指输退找选挑看认得突拿给取搬移放展派付支])出${OF_RENDER}(?:效果|渲染)?图片?(?:${ENDS}|(?=了吧?$|${A_LOOK}))`,
         `(?:生成|制作|[做来画弄整要])(?!的)${OF_RENDER}(?:效果|渲染)图${ENDS}`,
         // A picture that is given such a name is no render.
@@ -58,7 +58,7 @@ const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
   [
     'layout',
     new RegExp(
-      `排(?:一?下)?版(?=$|吧|一?下|成|出|了$|这|那|第|${NUMERAL}|好吗)|排成|(?:[做出编弄来]|生成|制作|整理|汇总|创建)(?:成|出|一?[本份套个]){0,4}[^把导]{0,8}?(?:方案[册书]|提案册?|作品集|[画图]册|网页版?(?:的?方案)?|pdf|ppt)${ENDS}`,
+      `排(?:一?下|个)?版(?:${ENDS}|(?=$|吧|一?下|成|出|了$|这|那|第|${NUMERAL}|好吗))|排成|(?:[做出编弄来]|生成|制作|整理|汇总|创建)(?:成|出|一?[本份套个]){0,4}[^把导]{0,8}?(?:方案[册书]|提案册?|作品集|[画图]册|(?:网页|pdf|ppt)(?:版|文件|格式)?(?:的?方案)?)(?:${ENDS}|(?=发给(?:客户|业主|甲方|老板)$))`,
     ),
   ],
   [
@@ -100,7 +100,15 @@ const REFUSED = new RegExp(
 const TAKEN_BACK = /^.{0,12}?(?:先不|先别|先等|先停|先放|就?不用|就?不要|就?不必|免了|算了|取消|暂停|不急|以后再|等等)/;
 
 /** What is said of something that is being done, or has been: `渲到一半`, `渲染的时候`. */
-const TOLD = /的时候|[之以][前后]|一半|问题|不[行对好够到]|太|有点|很(?!多)|小时|分钟/;
+const TOLD = new RegExp(
+  [
+    '的时候|[之以][前后]|一半|问题|不[行对好够到错像亮见清准搭]|太|有点|很(?!多)|小时|分钟',
+    // How it has turned out: `渲染第3张偏暗` and `渲染客厅少了窗户`.
+    '失真|变形|糊了?$|[变偏发][暗亮黄红蓝绿灰白黑冷暖]了?$|[少没丢缺]了|多了(?!解)|只[出有给]了?\\d|一样$|是.{1,3}的$',
+    '有(?:重影|水印|瑕疵|噪点|色差)|(?<!更)(?:好看|漂亮|清晰|满意|ok)$|重叠|漏了|完成了?$|比.+[好差]$',
+    '[花扣]了|觉得|不喜欢',
+  ].join('|'),
+);
 const TROUBLE = /失败|报错|出错|太慢|好慢|没反应|卡住|卡了|停在/;
 const QUESTION =
   /怎么|如何|为什么|为何|什么|哪|多少|多久|多大|是否|要不要|是不是|会不会|有没有|该不该|需不需要|值不值|区别|意思|谁|干嘛|呢$|(?:有|需要?|还要|差|剩)几[张个]/;
@@ -119,7 +127,10 @@ export function ordersIn(said: string, isQuestion = false): Order[] {
     const match = words.exec(clause);
     return match ? { task, at: match.index, end: match.index + match[0].length, isAsked } : [];
   });
-  return found.filter((order) => isOrdered(clause, order)).sort((one, other) => one.at - other.at);
+  return found
+    .filter((order) => isOrdered(clause, order))
+    .map((order) => ({ ...order, isAsked: isAsked || !isPlain(clause, order) }))
+    .sort((one, other) => one.at - other.at);
 }
 
 /** Whether a part of a request may order something though it reads as none: nothing in it speaks against that. */
@@ -165,6 +176,26 @@ function isOrdered(clause: string, { task, at, end }: Order): boolean {
   if (/(?<!就[行好]|可以)了$/.test(clause) && !/把|将|可以|能/.test(before)) return false;
   if (task === 'layout') return !/导出|下载|打印|保存/.test(clause);
   return task !== 'upscale' || isOfPictures(before, after);
+}
+
+/** What can follow the word for a render: of what, how many, and how they are to look. */
+const AFTER_RENDER = new RegExp(
+  [
+    `(?:[第前后]面?|最后)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅号版套组次遍种]`,
+    `(?:${PICTURE})(?:${NUMERAL}(?:[、和到至~-](?:图|第)?${NUMERAL})*)?|${A_ROOM}|${A_LOOK}`,
+    // More words on that: `窗外要有海景` and `有壁炉的客厅`.
+    '(?:[换改变加用配带]|去掉|保留|保持|不要|不变|要有?|没?有|光线|灯光|墙面?|地[板面]|窗外)(?!钱|点|\\d)[^，]{1,18}$',
+    `[\\u4e00-\\u9fa5]{1,12}的(?:${A_ROOM}|感觉|风格?|效果|样子|氛围|画面|场景|版本|图)`,
+    '[这那它们些批类个]|全部|所有|选中|当前|剩下|其[他余]|都|给(?:我|客户|业主|甲方|老板)(?:看看?|过目|汇报|确认)?',
+    '一?[下些点]|成|为|出|得|到|更|再|和|与|、|的|了|吧|呗|啊|呀|好?[吗嘛]|就行|即可|风格?|感觉|效果|渲?染|样子|精装|新|特别|漂亮|[亮暗暖冷]|现在|可以',
+    '来|看看?|试试?|以外|之外|不渲染?|(?:客户|业主|我)喜欢',
+  ].join('|'),
+  'g',
+);
+
+/** Whether nothing is left over that would make a remark of an order. */
+function isPlain(clause: string, { task, end }: Order): boolean {
+  return task !== 'render' || clause.slice(end).replace(AFTER_RENDER, '') === '';
 }
 
 /** What can follow an enlargement, and what it can be of. */

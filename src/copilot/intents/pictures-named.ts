@@ -28,6 +28,9 @@ const NUMBERS = new RegExp(
   'g',
 );
 
+export const SELECTED = /选中|选择的|选的/;
+export const A_SINGLE_ONE = /[这那该此]一?[张个幅](?!人|月|星期)|它(?!们)/;
+
 /** `把1-3张渲染` names pictures, `渲染1-3张` says how many. */
 const SPAN = new RegExp(`(^|[把将给])(${NUMERAL}[到至~-]${NUMERAL}[张幅])`);
 
@@ -42,6 +45,14 @@ const LEFT_OUT: readonly RegExp[] = [
 
 /** An order for the rest: `客厅渲过了，把其他的渲一下`. */
 const THE_REST = /其[他余]|剩下|(?<![识特分区个类级性])别的/;
+
+/** What others are to look like is no picture to be made: `照着客厅的风格渲染主卧`. */
+const MODEL = new RegExp(
+  [
+    '(?:照着?|按照?|依照|根据|参[考照]|沿用|用)[^，]{1,8}?的(?:风格|感觉|配色|色调|色彩|效果(?!图)|样子|材质|灯光)',
+    '(?:和|跟|与|像)[^，渲成出]{1,6}?(?:一样|那样|那种|一致)',
+  ].join('|'),
+);
 
 /** How many there are, or are wanted; the smaller number of `2-3张`. */
 const AMOUNTS = new RegExp(`(${NUMERAL})(?:[到至~-]${NUMERAL})?(个?版|[张套幅])`, 'g');
@@ -87,7 +98,8 @@ export function picturesNamed(
   }
   for (const clause of about) {
     if (isOfRest && namesAny(clause)) continue;
-    readClause(clause.replace(leftOut(clause)[0] ?? '', '').replace(SPAN, '$1第$2'), rooms, named);
+    const meant = clause.replace(leftOut(clause)[0] ?? '', '').replace(MODEL, '');
+    readClause(meant.replace(SPAN, '$1第$2'), rooms, named);
   }
   return named;
 }
@@ -100,8 +112,8 @@ export function namesSome(clause: string): boolean {
 function readClause(clause: string, rooms: readonly string[], named: NamedPictures): void {
   named.numbers.push(...numbersIn(clause));
   named.rooms.push(...roomsIn(clause, rooms));
-  named.isSelected ||= /选中|选择的|选的/.test(clause);
-  named.isOne ||= /[这那该此]一?[张个幅](?!人|月|星期)|它(?!们)/.test(clause);
+  named.isSelected ||= SELECTED.test(clause);
+  named.isOne ||= A_SINGLE_ONE.test(clause);
   named.isEach ||= /[每各]一?[张个]?|都再?[出来渲]/.test(clause);
   named.first ||= amount(clause, `(?:前|头)(?:${NUMERAL}[到至~-])?(${NUMERAL})[张个幅]`);
   named.last ||= amount(clause, `(?:最后|后|倒数)(${NUMERAL})[张个幅]`);

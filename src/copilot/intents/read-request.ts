@@ -29,10 +29,13 @@ const NEVER_MIND = /^(?:还是)?(?:算了|等等|等一?下|别急)(?:吧|了|�
 const CONDITION = /^(?:等(?!等|一?下|会)|如果|要是|假如|万一|一旦|若是?)(?!.*(?:可以|方便|有空|行)的话$)/;
 /** The same, said afterwards: `等我改完材质`. */
 const FIRST = /^等(?!等).*(?:[完好定]|确认|再说).{0,6}$/;
-/** A shorter piece before a blank is no part of its own. */
+/** A shorter piece before a blank is no part of its own, unless it orders something. */
 const SHORTEST = 5;
+/** Words that can stand between two orders; who writes more of them tells a story. */
+const MOST_JOINTS = 4;
 const ASKED_AFTER = /怎么样|如何|好不好|合适|可以|行吗|好吗|多少|多久|要钱|贵/;
-const CHANGE = /换|改|[加用放摆](?!班)|去掉|变|涂|刷|要/;
+/** `图7不要` is of the pictures, and not of what they show. */
+const CHANGE = /^(?!(?:[图第]?\d+张?不要|不要[\d、]+)$).*(?:换|改|[加用放摆](?!班|$)|去掉|变|涂|刷|要)/;
 
 /** What a request orders; null when it only tells, asks or refuses, so that nothing may be bought for it. */
 export function readRequest(text: string): Request | null {
@@ -80,14 +83,29 @@ export function readRequest(text: string): Request | null {
  */
 function apart(clause: Clause): Clause[] {
   const { text, pieces, isQuestion } = clause;
-  if (pieces.length < 2 || isQuestion || ordersIn(text).length || !mayOrder(text)) return [clause];
+  if (isQuestion || !mayOrder(text)) return [clause];
+  const two = twoOrders(text);
+  if (two) return two.map((part) => ({ text: part, pieces: [part], isQuestion }));
+  if (pieces.length < 2 || ordersIn(text).length) return [clause];
   const parts: string[] = [];
   for (const piece of pieces) {
     const before = parts.at(-1) ?? '';
-    if (before && before.length < SHORTEST) parts.splice(-1, 1, before + piece);
+    const isOwn = ordersIn(before).length > 0 || TAKEN_BACK.test(piece);
+    if (before && before.length < SHORTEST && !isOwn) parts.splice(-1, 1, before + piece);
     else parts.push(piece);
   }
   return parts.map((part) => ({ text: part, pieces: [part], isQuestion }));
+}
+
+/** `提取软装并做成方案册`: what is ordered first, and what is to follow it. Null where there is only one order. */
+function twoOrders(text: string): [string, string] | null {
+  const joints = [...text.matchAll(/(?<!合)并再?|后再?|再/g)].slice(0, MOST_JOINTS);
+  for (const { 0: joint, index } of joints) {
+    const [first, next] = [text.slice(0, index), text.slice(index + joint.length)];
+    const [one, other] = [ordersIn(first)[0], ordersIn(next)[0]];
+    if (one && other && one.task !== other.task) return [first, next];
+  }
+  return null;
 }
 
 /** Whether a request only refuses or stops something: there is nothing to be done, and nothing to be asked. */

@@ -10,8 +10,8 @@ const SELECTED = ['3', '4', '5', '6'];
 
 /**
  * What designers say while one, four or nine pictures are at hand, and what may be planned for it: the task, the numbers of
- * the pictures, how many are bought, and what is wished for them. `?`: it was asked, and waits for a press. `told`: the
- * user is asked for something first. `nothing`: it buys nothing.
+ * the pictures, how many are bought, and what is wished for them. `?`: it was asked, or can be a remark, and waits for a
+ * press. `told`: the user is asked for something first. `nothing`: it buys nothing.
  */
 const SENTENCES = {
   one: [
@@ -71,6 +71,30 @@ const SENTENCES = {
     ['这几张太糊了，放大一下', 'upscale 1-4 → 4 · ×2'],
     ['提取这些图的软装并生成选品清单', 'soft 1-4'],
     ['提取软装，然后做成方案册', 'soft 1-4 · book'],
+    ['提取这些图的软装并做成方案册', 'soft 1-4 · book'],
+    ['识别软装清单并排版成方案书', 'soft 1-4 · book'],
+    ['先不要提取软装并做成方案册', 'nothing'],
+    ['提取完软装再排版', 'soft 1-4 · book'],
+    ['先渲染再放大到4K', 'render 1-4 → 4'],
+    ['图片放大4倍并提取软装', 'upscale 1-4 → 4 · ×4'],
+    ['渲染后放大会糊', 'nothing'],
+    ['渲染后墙面偏黄', 'nothing'],
+    ['渲染前要先标记', 'nothing'],
+    ['渲染后客厅变暗了', 'nothing'],
+    ['渲染第3张偏暗', 'nothing'],
+    ['渲染客厅的结果不错', 'nothing'],
+    ['渲染这几张图少了窗户', 'nothing'],
+    ['渲染4张只出了3张', 'nothing'],
+    ['渲染四张扣了八张的钱', 'nothing'],
+    ['渲染全部完成了', 'nothing'],
+    ['渲染这几张贵不贵', 'render? 1-4 → 4'],
+    ['渲染夜景的技巧', 'render? 1-4 → 4 · 夜晚 · 灯光'],
+    ['软装提取漏了地毯', 'nothing'],
+    ['渲染成客户喜欢的奶油风', 'render 1-4 → 4 · 奶油风'],
+    ['渲染夜景时灯不亮', 'nothing'],
+    ['渲染得更漂亮', 'render 1-4 → 4'],
+    ['渲染后两张', 'render 3-4 → 2'],
+    ['客户说渲染后再放大', 'nothing'],
     ['帮我做选品', 'soft 1-4'],
     ['把这些图排成方案册', 'layout 1-4'],
     ['生成一个网页版的方案', 'layout 1-4'],
@@ -214,6 +238,10 @@ const SENTENCES = {
     ['帮我列一份家具清单', 'soft 1-4'],
     ['提取软装清单', 'soft 1-4'],
     ['生成方案书', 'layout 1-4'],
+    ['生成PDF方案', 'layout 1-4'],
+    ['生成网页方案发给客户', 'layout 1-4'],
+    ['排个版给客户看', 'layout 1-4'],
+    ['排版给人的感觉不错', 'nothing'],
     ['帮我出一本方案册', 'layout 1-4'],
     ['给客户做个PPT', 'layout 1-4'],
     ['把工作流跑一下', 'run'],
@@ -332,6 +360,11 @@ const SENTENCES = {
     ['做个方案册给业主看', 'layout 1-4'],
   ],
   nine: [
+    ['照着客厅的风格渲染主卧', 'render 4 → 1'],
+    ['把主卧渲成和客厅一样的风格', 'render 4 → 1'],
+    ['用客厅的效果图排版', 'layout 1-2'],
+    ['主卧出图 不要人', 'render 4 → 1 · 无'],
+    ['渲染 算了', 'nothing'],
     ['把这9张图渲成4K的效果图', 'render 1-9 → 9 · 4K'],
     ['图3渲成新中式夜景', 'render 3 → 1 · 新中式 · 夜晚 · 灯光'],
     ['第4张重新渲一版，要侘寂风', 'render 4 → 1 · 侘寂'],

@@ -3,8 +3,9 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { followMutations } from '../../canvas/stage/after-mutation';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
-import { followSelection } from '../../canvas/stage/selection';
+import { followSelection, selection } from '../../canvas/stage/selection';
 import { wrap } from '../../canvas/stage/stage';
+import { bringBesidePanel } from '../../canvas/stage/view/fitting';
 import { scheduleViewportSettle } from '../../canvas/stage/view/view';
 import { clamp } from '../../contract/numbers';
 import { followNewKeys } from '../../providers/engine-configs';
@@ -28,7 +29,7 @@ import { currentSession, followSessions } from '../conversation/sessions';
 import type { Launcher } from '../launcher/launcher';
 import { composer, input, suggestRequest } from './composer';
 import { beginAnew, toggleHistory } from './history';
-import { closePopup } from './popup';
+import { closePopup, openByArrow } from './popup';
 import { thread } from './thread';
 
 const WIDTH = 'vd_copilot_panel_width';
@@ -50,6 +51,7 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   wrap().append(panel);
   launcher = putLauncher(togglePanel);
   letGoAfterMouse(panel);
+  panel.addEventListener('keydown', openByArrow);
   restoreWidth();
   registerCommand({
     id: 'copilot',
@@ -117,6 +119,7 @@ function openPanel(): void {
   panel.inert = false;
   panel.classList.add('open');
   takeRoom();
+  bringBesidePanel(selection());
   launcher?.setOpen(true);
   followSelected();
   draw();

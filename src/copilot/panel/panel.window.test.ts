@@ -100,6 +100,29 @@ test('an order is shown with what it buys before anything is ordered, and is car
   expect(all('[data-act=run]')).toEqual([]);
 });
 
+test('after a plan, the selected picture is that which it has made; one that is locked out is not taken for another', async () => {
+  await putSelected(2);
+  await say('渲染');
+  button('确认运行 · 2 张').click();
+  await vi.waitFor(() => expect(status()).toBe('运行完成 · 已生成 2 张结果'));
+  const made = canvasNodes().filter(({ vdId, vdType }) => vdType === 'image' && !vdId.startsWith('photo'));
+  setSelection(made.slice(0, 1));
+  await say('把这张再放大到4K');
+  expect(contextPictures().map(({ id }) => id)).toEqual([made[0]?.vdId]);
+  setSelection(made.slice(1));
+  await say('把选中的图渲成夜景');
+  expect(contextPictures().map(({ id }) => id)).toEqual([made[1]?.vdId]);
+  // The plan lets go of them, and the user locks them.
+  button('已锁定').click();
+  button('跟随选择').click();
+  setSelection(made.slice(0, 1));
+  await say('把选中的图渲成夜景');
+  expect(lastSaid()).toContain('选中的图片不在附件中');
+  button('新对话').click();
+  await say('渲成夜景');
+  expect(details().上下文图片).toBe('1 张');
+});
+
 test('it can be stopped, and 继续 buys only what is missing', async () => {
   await putSelected(6);
   await say('全部渲染');
@@ -388,6 +411,19 @@ test('the pictures follow the selection until they are locked; those that were a
   button('只聊不改').click();
   setSelection([]);
   expect(numbers()).toEqual(['photo 2']);
+  setSelection([nodeById('photo 1')].flatMap((node) => node ?? []));
+  button('新对话').click();
+  expect(numbers()).toEqual(['photo 1']);
   hands.press('Escape');
   expect(document.querySelector('#copilot-panel.open')).toBeTruthy();
+});
+
+test('what the model may not make in the size that was ordered is not bought by itself', async () => {
+  saveConfig('dazevi', { apiKey: 'any' });
+  replaceRecipe({ ...recipeDefaults(), engineId: 'dazevi', model: 'seedream-v5-pro' });
+  localStorage.setItem('vd_copilot_mode', 'auto');
+  await putSelected(1);
+  await say('渲成4K');
+  expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('没有自动运行'), 0]);
+  saveConfig('dazevi', { apiKey: '' });
 });

@@ -66,6 +66,14 @@ export function togglePopup(button: HTMLElement, { id, label, entries, empty, si
   ((byKey && chosen) || element).focus();
 }
 
+/** Down opens the menu of the button that has the keys, as it does for lists. */
+export function openByArrow(event: KeyboardEvent): void {
+  const { key, target } = event;
+  if (key !== 'ArrowDown' || !(target instanceof HTMLElement) || target.ariaHasPopup !== 'menu') return;
+  event.preventDefault();
+  target.click();
+}
+
 export function closePopup(): void {
   const closing = open;
   open = null;

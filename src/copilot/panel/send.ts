@@ -89,7 +89,13 @@ function offer(session: Session, { plan, isAsked }: { plan: Plan; isAsked: boole
   }
   const work = showPlan(session, plan, request);
   // Who only asks whether it can be done has not ordered it yet.
-  if (mode === 'auto' && !isAsked) void carryOutPlan(session, work);
+  if (mode !== 'auto' || isAsked) return;
+  const better = plan.missing() ? null : plan.better?.();
+  if (better) {
+    // Pictures of another size than was ordered would be paid for, too.
+    const words = `没有自动运行：当前模型不一定能按要求出图。可在卡片上选择「${better.label}」，再确认运行。`;
+    appendMessage(session, 'assistant', words);
+  } else void carryOutPlan(session, work);
 }
 
 /** The answer comes into the conversation in which it was asked for. */

@@ -1,8 +1,9 @@
-import { selection } from '../../canvas/stage/selection';
-import { contextPictures, refreshPictures } from '../context/image-context';
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
+import { contextPictures, isSelectionLeftOut, refreshPictures, takeSelected } from '../context/image-context';
 import { isUnclear, type Unclear } from '../intents/choose-pictures';
 import { type OrderFor, orderFor } from '../intents/order-for';
 import type { Task } from '../intents/orders';
+import { A_SINGLE_ONE, SELECTED } from '../intents/pictures-named';
 import { layoutPlan } from './layout-plan';
 import type { Plan, PlanKind, PlannedPicture } from './plan';
 import { renderPlan } from './render-plan';
@@ -22,14 +23,29 @@ type Detected =
 /** What the user orders by a sentence. Nothing is changed by it, and nothing bought. */
 export async function detectPlan(text: string): Promise<Detected> {
   refreshPictures();
-  const selectedIds = selection().map(({ vdId }) => vdId);
-  const order = orderFor(text, contextPictures(), selectedIds);
+  const read = () => {
+    const selectedIds = selectedPictures().map(({ vdId }) => vdId);
+    return orderFor(text, contextPictures(), selectedIds);
+  };
+  let order = read();
+  if (isSelectionLeftOut() && meansSelected(text, order)) {
+    takeSelected();
+    order = read();
+  }
   if (!order || isUnclear(order)) return order;
   if (order.request.task === 'continue') return 'continue';
   const plan = await planFor(order);
   if (isUnclear(plan)) return plan;
   const { isAsked, next } = order.request;
   return { plan, isAsked, next: next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout') };
+}
+
+/** After a plan, its pictures are still those of the conversation, though what it has made is selected; a new one has none. */
+function meansSelected(text: string, order: ReturnType<typeof orderFor>): boolean {
+  const isUnsaid = !!order && isUnclear(order);
+  if (SELECTED.test(text) || (isUnsaid && !contextPictures().length)) return true;
+  const isUpscale = !!order && !isUnclear(order) && order.request.task === 'upscale';
+  return A_SINGLE_ONE.test(text) && (isUnsaid || isUpscale || !contextPictures().length);
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {

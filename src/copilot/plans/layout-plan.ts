@@ -1,6 +1,7 @@
 import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { isLayoutNode } from '../../deliverables/books/card/layout-node';
+import { isWritten } from '../../deliverables/books/plan/page-copy';
 import { layoutGridSpec } from '../../deliverables/books/plan/page-plan';
 import { loadVisionConfig, visionProvider } from '../../providers/vision';
 import { joined } from '../../shell/texts';
@@ -18,15 +19,21 @@ export function layoutPlan(pictures: readonly PlannedPicture[]): Plan {
   const { vdId: bookId, vdLayout } = book ?? {};
   const count = vdLayout?.items.length ?? pictures.length;
   const { capacity } = layoutGridSpec(vdLayout ?? { columns: count > 1 ? 2 : 1 });
-  const questions = `最多提问 ${Math.ceil(count / capacity) + 1} 次`;
+  /** What the user may have corrected is not written anew. */
+  const hasWords = () => {
+    const now = nodeById(bookId);
+    return isLayoutNode(now) && isWritten(now.vdLayout);
+  };
+  const whoWrites = () => {
+    if (hasWords()) return '文案已齐全，不会重写';
+    const questions = `最多提问 ${Math.ceil(count / capacity) + 1} 次`;
+    return count ? joined(loadVisionConfig()?.label ?? '未配置视觉模型', questions) : '软装页面无需图片文案模型';
+  };
   return newPlan('layout', pictures, {
     details: () => [
       ['效果图', `${count} 张`],
       ['软装节点', softIds.length ? `${softIds.length} 个` : '未选择'],
-      [
-        '文案模型',
-        count ? joined(loadVisionConfig()?.label ?? '未配置视觉模型', questions) : '软装页面无需图片文案模型',
-      ],
+      ['文案模型', whoWrites()],
       ['输出', bookId ? '写入已选中的方案排版节点' : '页面与设计文案'],
       ['导出', '运行后可手动导出网页或PDF'],
     ],
@@ -45,6 +52,12 @@ export function layoutPlan(pictures: readonly PlannedPicture[]): Plan {
         return { nodeIds: [layoutId], words: '已在画布创建方案排版节点。' };
       },
     },
-    carryOut: (run) => runNodes(run, 'layout'),
+    async carryOut(run) {
+      const words = '方案书的文案已经齐全，没有重新撰写';
+      const isDone = hasWords();
+      const ending = await runNodes(run, 'layout');
+      if (!isDone || ending.hasFailed) return ending;
+      return { ...ending, words, message: `${words}。需要重写时，可在它的编辑器中点“生成整册文案”。` };
+    },
   });
 }

@@ -116,6 +116,10 @@ function renderWords(batches: readonly WorkflowNodeResult[], isCancelled: boolea
   const unbegun = batches.filter((batch) => batch.status === 'failed' && !batch.failed);
   const waiting = batches.filter(({ status }) => status === 'waiting').length;
   const stored = waiting ? `有 ${waiting} 个批次的图片已下单、还没有送到：会自动送来，或可在画布的卡片上取回。` : '';
+  if (!made && !failed && !unbegun.length && !waiting) {
+    const words = '图片都已在画布上，没有重新生成';
+    return { words, message: `${words}。` };
+  }
   if (!failed && !unbegun.length) {
     return {
       words: joined(`运行完成 · 已生成 ${made} 张结果`, waiting > 0 && `${waiting} 个批次待取回`),

@@ -29,7 +29,11 @@ export async function matchByLink(place: PlacedItem, link: string): Promise<void
   const changed = await itemAt(place);
   if (!changed) return;
   listOf(place.nodeId).change(place.itemId, { ...ownOf(changed), ...NO_PRODUCT });
-  if (!/^https?:\/\//i.test(link)) return;
+  if (!/^https?:\/\//i.test(link)) {
+    // What was told of the product before is no longer so.
+    openList(place.nodeId)?.tell('', 'done');
+    return;
+  }
   tell(place, '正在读取商品页价格与品牌…');
   try {
     const product = await readProduct(link);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { duplicateSelection } from '../../canvas/editing/copies/duplicate';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
+import { makeOffered } from '../../canvas/editing/making/offer-new-nodes';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { connect } from '../../canvas/graph/open-graph';
 import { clearScene } from '../../canvas/stage/clearing';
@@ -157,6 +158,16 @@ test('boxes and what was placed belong to one picture of the space, and are ther
   await putNode({ id: 'again', type: 'image', x: 0, y: 0, ow: 600, oh: 400, src: await chart(600, 400) });
   connect({ from: 'again', to: 'card', port: 'source' });
   expect(plantingOf(card()).items).toMatchObject([{ status: 'done', box: LEFT }]);
+});
+
+test('a card that is made of several pictures has the first as its space and the others as products, unopened', async () => {
+  for (const label of ['客厅', '米白三人沙发', '落地灯'])
+    await putNode({ id: label, type: 'image', x: 0, y: 0, ow: 30, oh: 20, label, src: pictureURL(30, 20) });
+  const made = (await makeOffered('softplant', { from: canvasNodes() })) as SoftPlantNode;
+  expect(plantingOf(made).items).toMatchObject([
+    { category: '沙发', name: '米白三人沙发', sourceNodeId: '米白三人沙发', status: 'pending' },
+    { category: '落地灯', name: '', sourceNodeId: '落地灯' },
+  ]);
 });
 
 test('whatever a file says of products can be read, and what it says beside that stays', () => {

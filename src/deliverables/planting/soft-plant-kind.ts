@@ -11,7 +11,13 @@ import { openSoftPlantEditor } from './editor/open-editor';
 import { SOFT_PLANT_TITLE, type SoftPlantItem, storedSoftPlant } from './planting';
 import { runSoftPlant } from './run-planting';
 import { buildSoftPlantGroup, describeSoftPlant } from './soft-plant-card';
-import { pictureOnCanvas, plantingOf, type SoftPlantNode, softPlantPendingItems } from './soft-plant-node';
+import {
+  itemsShownBy,
+  pictureOnCanvas,
+  plantingOf,
+  type SoftPlantNode,
+  softPlantPendingItems,
+} from './soft-plant-node';
 
 const NOTHING_TO_PLACE = '没有待植入的商品：先在编辑器里选商品图';
 
@@ -50,12 +56,14 @@ export const softPlantKind: NodeKind<SoftPlantNode> = {
   },
   create: {
     label: SOFT_PLANT_TITLE,
+    aim: '选品→出图',
     icon: 'soft',
     after: 'soft',
     // Other nodes hand on pictures that nothing is placed in.
     suits: (other) => isComparableNode(other) || !isMediaConnectionSource(other),
     takesSeveral: true,
     isOpened: true,
+    record: (from) => ({ softPlant: { items: itemsShownBy(from) } }),
   },
   open: openSoftPlantEditor,
   words: {

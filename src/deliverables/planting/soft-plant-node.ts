@@ -115,6 +115,7 @@ export function changePlanting(id: string, change: (config: SoftPlantConfig) => 
   if (!isSoftPlantNode(card)) return;
   redrawAround([card], () => {
     card.vdSoftPlant = change(plantingOf(card));
+    card.vdRoom = card.vdSoftPlant.room;
   });
 }
 
@@ -181,6 +182,11 @@ export function syncSoftPlantProductSlots(card: CanvasNode, config: SoftPlantCon
   const added = softPlantSources(card, 'product').filter(({ vdId }) => !known.has(vdId));
   config.items.push(...added.map(itemShownBy));
   return added.length;
+}
+
+/** The products of a new card that these pictures feed: the first one shows the space. */
+export function itemsShownBy(from: readonly CanvasNode[]): SoftPlantItem[] {
+  return from.slice(1, 1 + MOST_PRODUCTS).map(itemShownBy);
 }
 
 /** The product that a picture of the canvas shows. */

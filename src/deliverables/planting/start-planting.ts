@@ -13,7 +13,13 @@ import { SOFT_PLANT_TITLE } from './planting';
 import { softPlantPrompt } from './prompt';
 import { runSoftPlant } from './run-planting';
 import { softPlantKind } from './soft-plant-kind';
-import { isSoftPlantNode, plantingOf, type SoftPlantNode, softPlantPendingItems } from './soft-plant-node';
+import {
+  isSoftPlantNode,
+  itemsShownBy,
+  plantingOf,
+  type SoftPlantNode,
+  softPlantPendingItems,
+} from './soft-plant-node';
 
 const CANVAS_MEMBERS = {
   createSoftPlantNode,
@@ -53,7 +59,8 @@ function createSoftPlantNode(at?: Point | null, { openEditor = true } = {}): Sof
   if (!requireProject()) return null;
   const from = selectedPictures();
   const step = `创建${SOFT_PLANT_TITLE}节点`;
-  const card = makeNode(softPlantKind, { at, from, step, message: `已${step}` });
+  const record = { softPlant: { items: itemsShownBy(from) } };
+  const card = makeNode(softPlantKind, { at, from, record, step, message: `已${step}` });
   if (openEditor) openSoftPlantEditor(card);
   return card;
 }

@@ -1,11 +1,11 @@
 import type { Option } from '../../canvas/editing/controls/choice';
-import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { modelsForEngine } from '../../providers/registry/catalogue';
 import { engineOf, PROVIDERS } from '../../providers/registry/engines';
 import { dedupeModels, filterImageModels } from '../../providers/registry/model-lists';
 import { realIdOf } from '../../providers/registry/model-names';
+import { modelOfEngine } from '../../providers/settings/engine-model';
 import { isGeneratorNode } from '../generator/generator-node';
 import { currentRecipe } from '../recipes/current-recipe';
 import { enginesWithKeys } from '../recipes/engines-with-keys';
@@ -31,18 +31,21 @@ export function shortLabel(engine: string): string {
   return SHORT_LABELS[engine] ?? engineOf(engine)?.label ?? engine;
 }
 
-/** The real ids of an engine's models that make pictures, and the one that is at work where `model` is chosen, or none. */
+/**
+ * The real ids of an engine's models that make pictures, that of its settings among them, and the one that is at work where
+ * `model` is chosen, or none.
+ */
 export function panelModels(engine: string, model = ''): { models: string[]; current: string } {
-  const listed = filterImageModels(modelsForEngine(engine), engine);
-  const wanted = realIdOf(model || loadConfigs()[engine]?.model, engine);
+  const own = modelOfEngine(engine);
+  const listed = filterImageModels([...modelsForEngine(engine), own], engine);
+  const wanted = realIdOf(model, engine) || own;
   const models = dedupeModels(listed, engine, wanted);
   return { models, current: wanted || models[0] || '' };
 }
 
 /** Another engine begins with the model that it is set to. */
 export function engineChange(engineId: string): Params {
-  const model = loadConfigs()[engineId]?.model || engineOf(engineId)?.model;
-  return { engineId, model: realIdOf(model, engineId) };
+  return { engineId, model: modelOfEngine(engineId) };
 }
 
 /**
@@ -58,12 +61,10 @@ export function takeUpFirstEngine(engine: string): void {
     if ((!isGeneratorNode(node) && !isParamNode(node)) || !isUnchosen(node.vdParams)) continue;
     settleParams(node, engineChange(engine));
   }
-  invalidatePersistentPanels();
 }
 
 /** What is chosen on a panel is the engine's model in the settings, too, and that of generators for which none is chosen. */
 export function syncNodeModelToGlobal({ engineId, model }: Params): void {
   if (!engineId) return;
   saveConfig(engineId, { ...loadConfigs()[engineId], model });
-  invalidatePersistentPanels();
 }

@@ -13,7 +13,7 @@ import { sending, untilCancelled } from './cancelling';
 import type { GenerateOptions } from './generate-options';
 import { prepareImageRequest } from './prepare';
 import type { PreparedImageRequest } from './prepared-request';
-import { sentPictures } from './sent-pictures';
+import { pictureList, sentPictures } from './sent-pictures';
 import { type SetUpEngine, setUpEngine } from './set-up';
 import { reportShape } from './shape-report';
 
@@ -51,7 +51,8 @@ function refuseUnfit({ id, model }: SetUpEngine, { maskDataURL, inpaintOverlayDa
     );
   }
   const { status, message } = modelAvailability(id, model);
-  if (status === 'missing') refuse(message);
+  // The user can type any name there. Few services list all that they have, such as endpoints of the user's own.
+  if (status === 'missing' && id !== 'custom') refuse(message);
   if ((maskDataURL || inpaintOverlayDataURL) && inpaintRouteFor(id, model) === 'unsupported') {
     refuse('当前模型不支持局部重绘。请改用 GPT Image 系列，或支持参考图编辑的 NanoBanana / 豆包 Seedream 模型。');
   }
@@ -71,7 +72,8 @@ const MOST_PICTURES = 10;
 
 /** RunningHub draws in a job that the main process follows, and names the address of the picture. */
 async function makeInJob(prepared: PreparedImageRequest, options: GenerateOptions): Promise<ReceivedPicture> {
-  const { prompt, effectiveSize: size, effectiveAspect: aspect } = prepared;
+  const { effectiveSize: size, effectiveAspect: aspect } = prepared;
+  const prompt = prepared.prompt + pictureList(prepared);
   const pictures = sentPictures(prepared).map(({ url }) => url);
   if (pictures.length > MOST_PICTURES) {
     throw new EngineError(

@@ -36,6 +36,12 @@ export function layoutPageCopy(layout: Pick<LayoutConfig, 'pageCopy'>, page: Med
   return { title: title.trim() || usual.title, body: body.trim() || usual.body };
 }
 
+/** Whether a book with pictures has all its words: the concept, and those of each page. */
+export function isWritten(layout: LayoutConfig): boolean {
+  const pages = layoutMediaPages(layout);
+  return pages.length > 0 && layout.concept.trim() !== '' && pages.every((page) => hasPageCopy(layout, page));
+}
+
 /** Whether somebody has written the words of a page. */
 export function hasPageCopy(layout: Pick<LayoutConfig, 'pageCopy'>, page: MediaPage): boolean {
   return !!writtenFor(layout, page);

@@ -11,7 +11,8 @@ import { editingOf } from './editing';
 import { openRenderings } from './renderings';
 import { editorBody, editorFooter, editorTools } from './view';
 
-const ABOUT = '清单只显示单价、不计算合计，品牌与价格请复核后保存';
+const ABOUT =
+  '多机位识图、画面编号定位、同款匹配与客户选品板共用一份数据；清单只显示单价、不计算合计，品牌与价格请复核后保存';
 
 /** Lets the user go through the furnishing of a room, find products for it, and take it along as a list. */
 export function openSoftEditor(node: SoftNode): void {
