@@ -14,6 +14,11 @@ export function asFolderName(text: string): string {
   return withoutDevice(text.replace(FORBIDDEN, '_').replace(/[. ]+$/, '')) || '_';
 }
 
+/** What the user calls a file: without the ending of its name. */
+export function fileTitle(name = ''): string {
+  return name.replace(/\.[^.]*$/, '');
+}
+
 /** The name with a mark when it, or its first part, is a device on Windows. */
 export function withoutDevice(name: string): string {
   return name.replace(RESERVED, '$&_');

@@ -1,4 +1,5 @@
 import { registerRecipeEngine } from '../canvas/cards/model-usage';
+import { invalidatePersistentPanels } from '../canvas/editing/panels/panels';
 import { registerNodeKind } from '../canvas/stage/node-kinds';
 import { startAnswersInWords } from '../orders/answers-in-words';
 import { startHistoryList } from '../orders/log/history-list';
@@ -8,6 +9,7 @@ import { startRecovery } from '../orders/retrying/recovery';
 import { startErrorCards } from '../orders/retrying/start-error-cards';
 import { startUndoneList } from '../orders/undone/undone-list';
 import { followNewKeys } from '../providers/engine-configs';
+import { followEngines } from '../providers/engine-news';
 import { startComparing } from './comparing/start-comparing';
 import { takeUpFirstEngine } from './controls/models';
 import { startRecipeRuns } from './drawer/runs/start-recipe-runs';
@@ -30,6 +32,8 @@ export function startGeneration(): void {
   registerNodeKind(paramKind);
   registerRecipeEngine(() => currentRecipe()?.engineId ?? '');
   followNewKeys(takeUpFirstEngine);
+  // What none has been chosen for follows the settings.
+  followEngines(() => invalidatePersistentPanels());
   offerGenerators();
   startErrorCards();
   startOrders();

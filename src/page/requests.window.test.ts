@@ -256,6 +256,17 @@ const ROWS: Record<string, () => Promise<void>> = {
     style: '参考图',
     params: { model: 'doubao-seedream-4-5', referenceMode: 'atmosphere' },
   }),
+  '空间渲染 · 火山方舟 · 外景图，参考图：材质与光影，材质': run({
+    pictures: ['客厅'],
+    style: '参考图',
+    light: VIEW,
+    hasMaterials: true,
+    params: { engineId: 'volc', model: 'doubao-seedream-5-0-pro-260628' },
+  }),
+  '精修 · 火山方舟 · 空间渲染，同组两张': refine({
+    pictures: ['客厅', '餐厅'],
+    params: { engineId: 'volc', model: 'doubao-seedream-5-0-pro-260628' },
+  }),
   '平面表现 · 新建的节点': run({
     pictures: ['平面图'],
     params: { designMode: 'plan', planStyleId: 'plan-flat' },

@@ -15,11 +15,11 @@ export function isArk(baseURL: string): boolean {
 /** The addresses below which an engine's API may lie, the likeliest first. */
 export function urlCandidates(engine: string, baseURL: string): string[] {
   const base = withoutSlash(baseURL);
-  const candidates = new Set<string>();
-  const remembered = localStorage.getItem(URL_PATH_PREFIX + engine);
-  if (remembered && !base.endsWith(remembered)) candidates.add(base + remembered);
-  if (!VERSIONED.test(base)) candidates.add(`${base}/v1`);
-  return [...candidates.add(base)];
+  // What was remembered there is another address's.
+  if (VERSIONED.test(base)) return [base];
+  const remembered = localStorage.getItem(URL_PATH_PREFIX + engine) ?? '';
+  const likeliest = remembered && !base.endsWith(remembered) ? [base + remembered] : [];
+  return [...new Set([...likeliest, `${base}/v1`, base])];
 }
 
 /** The same, with the relay's second line in between; that is only asked when the first could not be reached. */

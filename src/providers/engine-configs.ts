@@ -2,6 +2,7 @@ import { type EngineConfig, type EngineConfigs, type EngineSaveAnswer, KEPT_KEY 
 import { followersOf } from '../contract/followers';
 import { clonePlain, failureText, isRecord, parseJSON } from '../contract/plain';
 import { requestSync } from '../desktop/seam';
+import { tellOfEngines } from './engine-news';
 import { PROVIDERS } from './registry/engines';
 
 /** Where settings stood before the main process kept them. What it cannot store is left here, without the keys. */
@@ -24,6 +25,12 @@ export function loadConfigs(): EngineConfigs {
   return normalizedConfigs(engineConfigCache);
 }
 
+/** The address that the user has given an engine; empty where it has its usual one. */
+export function ownAddressOf(engine: string): string {
+  engineConfigCache ??= readConfigs();
+  return engineConfigCache[engine]?.baseURL ?? '';
+}
+
 /** Puts one engine's record in place of the stored one. What was not stored holds until the application closes. */
 export function saveConfig(engine: string, config: EngineConfig): EngineSaveAnswer {
   const before = loadConfigs();
@@ -31,6 +38,7 @@ export function saveConfig(engine: string, config: EngineConfig): EngineSaveAnsw
   const answer = keep(configs);
   if (answer.mode === 'unavailable') storeWithoutKeys(configs);
   if (config.apiKey && !before[engine]?.apiKey) tell(engine);
+  tellOfEngines();
   return answer;
 }
 

@@ -1,3 +1,4 @@
+import { remember } from '../shell/remember';
 import { loadConfigs } from './engine-configs';
 import { PROVIDERS } from './registry/engines';
 import { aliasOf } from './registry/model-names';
@@ -17,14 +18,18 @@ export interface VisionTarget {
   label: string;
 }
 
+/** What has been chosen in this run. */
+let chosen: string | undefined;
+
 /** The engine that the user prefers for what is recognised in pictures. */
 export function visionProvider(): VisionEngine {
-  const stored = localStorage.getItem(VISION_PROVIDER);
+  const stored = chosen ?? localStorage.getItem(VISION_PROVIDER);
   return VISION_ENGINES.find((engine) => engine === stored) ?? 'openai';
 }
 
 export function setVisionProvider(engine: string): void {
-  localStorage.setItem(VISION_PROVIDER, engine);
+  chosen = engine;
+  remember(VISION_PROVIDER, engine);
 }
 
 /** Who is asked what is in a picture: the preferred engine or, where that is not set up, another one. Null when none is. */

@@ -69,7 +69,8 @@ export const toolKind: NodeKind<ToolNode> = {
       const status = card.vdPreviewHeight
         ? `工作台节点 · 可直接操作${canOpen ? ' · 双击放大' : ''}`
         : '工作台节点 · 双击进入功能';
-      return { short, status, ...toolOf(card)?.describe?.(card) };
+      const full = card.vdPreviewHeight ? short : `${short} · 点「打开」或双击进入功能`;
+      return { short, full, status, ...toolOf(card)?.describe?.(card) };
     },
   },
   work: {

@@ -3,11 +3,11 @@ import { type CanvasNode, type LostInput, nodeKind } from '../stage/node-kinds';
 import { nodeIndex } from '../stage/node-list';
 
 /** Tells a node that a new edge ends at it. */
-export function inputAdded(target: CanvasNode, edge: Readonly<EdgeRecord>): void {
+export function inputAdded(target: CanvasNode, edge: Readonly<EdgeRecord>, isAsked: boolean): void {
   const kind = nodeKind(target.vdType)?.graph;
   const hasSource = nodeIndex.has(target.vdSourceId ?? '');
   if (kind?.sourcePort === edge.port && !hasSource) target.vdSourceId = edge.from;
-  kind?.inputAdded?.(target, edge);
+  kind?.inputAdded?.(target, edge, isAsked);
 }
 
 /** Tells a node that an edge to it has gone: it no longer comes from there. Answers what it has lost. */

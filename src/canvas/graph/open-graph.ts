@@ -51,12 +51,15 @@ export function syncGraphStoreNodes(): void {
   store.syncNodes(nodes);
 }
 
-/** Connects two nodes at this very input, or at the first one. Null when the same edge is there already; throws what speaks against it. */
-export function connect(wanted: Partial<EdgeRecord>): Readonly<EdgeRecord> | null {
+/**
+ * Connects two nodes at this very input, or at the first one. Null when the same edge is there already; throws what speaks
+ * against it. The user has not asked for one that only takes another's place.
+ */
+export function connect(wanted: Partial<EdgeRecord>, isAsked = true): Readonly<EdgeRecord> | null {
   syncGraphStoreNodes();
   const edge = store.edges.get(store.addEdge(wanted) ?? '');
   if (!edge) return null;
-  ask(edge, (target) => inputAdded(target, edge));
+  ask(edge, (target) => inputAdded(target, edge, isAsked));
   tellEnds([edge]);
   return edge;
 }

@@ -243,8 +243,11 @@ interface NodeInGraph<Live extends CanvasNode> {
   /** The port types that the node takes or offers, where it has not all the inputs or outputs of its kind. */
   inputTypes?(node: Live): readonly PortType[] | undefined;
   outputTypes?(node: Live): readonly PortType[];
-  /** A new edge ends at the node. What is loaded, copied or brought back has its inputs already. */
-  inputAdded?(node: Live, edge: Readonly<EdgeRecord>): void;
+  /**
+   * A new edge ends at the node. What is loaded, copied or brought back has its inputs already. Nothing is bought for one that
+   * the user has not asked for.
+   */
+  inputAdded?(node: Live, edge: Readonly<EdgeRecord>, isAsked: boolean): void;
   /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
   inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
   /** The edges in whose place this one is seen: the node stands for others, which are not on the canvas now. */
@@ -277,6 +280,8 @@ export interface NodeCreation {
   label: string;
   /** The same where it is made for another node, and called otherwise then. */
   labelFor?(source: CanvasNode): string;
+  /** What it is for, where its name alone does not say so: the menu of the canvas adds that, too. */
+  aim?: string;
   icon?: IconName;
   /** Its section at the loose end of an edge. */
   section?: 'nodes' | 'tools';
@@ -287,6 +292,8 @@ export interface NodeCreation {
   suits?(other: CanvasNode): boolean;
   /** All selected pictures feed it, and not only a single one. */
   takesSeveral?: true;
+  /** From the menu of the canvas it comes unconnected: its first picture sets work going that is paid for. */
+  isMadeAlone?: true;
   /** The menus of these kinds of nodes offer it, too, to stand beside the node. */
   besides?: readonly string[];
   /** Whoever makes it from a menu goes on in its editor: always or, if it is `fed`, when there is something in it. */

@@ -50,6 +50,11 @@ export function isAnchor({ vdId }: { vdId: string }): boolean {
   return vdId === references.anchor;
 }
 
+/** Whether a room goes by this node's look. */
+export function isRoomReference({ vdId }: { vdId: string }): boolean {
+  return Object.values(references.rooms).some((reference) => isRecord(reference) && reference.nodeId === vdId);
+}
+
 /** What pointed to one of these nodes goes back to what it was in `earlier`, or to nothing. */
 export function clearNodeReferences(ids: ReadonlySet<string>, earlier = NONE): void {
   const pointsThere = (reference: unknown) => isRecord(reference) && ids.has(String(reference.nodeId));

@@ -106,6 +106,20 @@ test('who stops still gets the page that has been asked for, and buys no other',
   expect(document.querySelector('.dialog-card')).toBeNull();
 });
 
+test('the editor can be closed while a model writes: nothing is lost, and the user hears of the end', async () => {
+  openLayoutEditor(await putBook());
+  let answer = () => {};
+  says('光从湖面折入。', new Promise<void>((resolve) => (answer = resolve)));
+  for (const title of ['湖光', '灯下', '窗前']) says(copy(title));
+  await press(/^生成整册文案/);
+  await expect.poll(() => engine.calls.length).toBe(1);
+  await press('关闭');
+  expect(document.querySelector('.dialog-card')).toBeNull();
+  answer();
+  await expect.poll(toasts).toEqual(['王宅：已生成封面概念和 3 页文案']);
+  expect(titles(live())).toEqual(['湖光', '灯下', '窗前']);
+});
+
 test('texts reach a book that has left the canvas meanwhile, and the draft of its editor', async () => {
   const book = await putBook();
   const record = nodeKind('layout')?.write(book);

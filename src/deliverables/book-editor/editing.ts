@@ -6,7 +6,7 @@ import { say } from '../../canvas/stage/say';
 import { clamp } from '../../contract/numbers';
 import { asRecord, isRecord } from '../../contract/plain';
 import type { VisionTarget } from '../../providers/vision';
-import { showPage } from '../books/card/layout-card';
+import { bookName, showPage } from '../books/card/layout-card';
 import type { LayoutNode } from '../books/card/layout-node';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../books/config/layout-config';
 import { type Book, takeBook } from '../books/plan/book';
@@ -55,6 +55,7 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
   let awaited: Draft['awaited'] = [];
   let page = node.vdLayoutDesiredPage;
   let told: BookEditing['told'] = { words: '', tone: 'hint' };
+  let isOpen = true;
   /** What is drawn, until the book changes. */
   let taken: { book: Book; plan: LayoutPage[] } | undefined;
 
@@ -71,7 +72,9 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
   };
   const tell = (words: string, tone: Tone) => {
     told = { words, tone };
-    draw();
+    if (isOpen) draw();
+    // A model writes on when its editor is closed.
+    else say(`${layout.title.trim() || bookName(layout.designMode)}：${words}`, tone === 'failed');
   };
 
   const editing: BookEditing = {
@@ -135,7 +138,7 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       }
       const pages = layoutMediaPages(layout).flatMap(({ items: [first] }) => first ?? []);
       awaited = [null, ...pages.map(({ sourceNodeId, src }) => ({ sourceNodeId, src }))];
-      take({ ...layout, visionEngine: target.engineId, visionModel: target.model });
+      take(layout);
       const { ending, failed, message } = await generateLayoutBookCopy(live(), target, { layout });
       awaited = [];
       tell(message, ending === 'made' && !failed ? 'done' : 'failed');
@@ -179,6 +182,7 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       showPage(live(), editing.page);
     },
     end() {
+      isOpen = false;
       unfollowCopy();
       unfollowWork();
       unfollowCanvas();

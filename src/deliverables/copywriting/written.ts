@@ -54,15 +54,16 @@ export function startCopywriting(): void {
   });
 }
 
-/** The book with a text in its place; as it was where the page's first picture has gone. */
-export function withCopy<Book extends LayoutConfig>(
-  book: Book,
-  { picture }: Pick<CopyPlace, 'picture'>,
+/** The book with a text in its place, and with who has written it; as it was where the page's first picture has gone. */
+export function withCopy(
+  before: LayoutConfig,
+  { picture, cost }: Pick<CopyPlace, 'picture' | 'cost'>,
   copy: Copy,
-): Book {
+): LayoutConfig {
+  const book = { ...before, ...(cost && { visionEngine: cost.engineId, visionModel: cost.model }) };
   if ('concept' in copy) return { ...book, concept: copy.concept };
   const start = book.items.findIndex((item) => picture && isSamePicture(item, picture));
-  if (start < 0) return book;
+  if (start < 0) return before;
   const page = layoutMediaPages(book).find((each) => each.start === start);
   const others = book.pageCopy.filter((each) => each.start !== start);
   const changed = { ...book, pageCopy: page ? book.pageCopy : [...others, { start, ...copy.page }] };
@@ -83,12 +84,11 @@ export function isSamePicture(one: FirstPicture, other: FirstPicture): boolean {
 }
 
 function putCopy(place: CopyPlace, copy: Copy): void {
-  const { bookId, run, cost } = place;
+  const { bookId, run } = place;
   const node = nodeById(bookId);
   if (!isLayoutNode(node)) return;
   const before = wordsOf(node.vdLayout);
-  const writer = cost && { visionEngine: cost.engineId, visionModel: cost.model };
-  const after = { ...wordsOf(withCopy(node.vdLayout, place, copy)), ...writer };
+  const after = wordsOf(withCopy(node.vdLayout, place, copy));
   write(bookId, after);
   if (latest?.run === run && isNewestChange(latest)) latest.after = after;
   else {

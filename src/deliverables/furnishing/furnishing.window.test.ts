@@ -13,9 +13,11 @@ import { loadImageElement } from '../../canvas/stage/media/pictures';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { requireProject } from '../../canvas/stage/project-scope';
+import { selection } from '../../canvas/stage/selection';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import type { ProductMeta } from '../../contract/products';
 import type { ServiceReply } from '../../contract/services';
+import { applyRoomToSelection } from '../../generation/drawer/rooms/assigning';
 import { startGeneration } from '../../generation/start-generation';
 import { putPhotograph } from '../../generation/test-photographs';
 import { readCosts } from '../../orders/log/generation-log';
@@ -320,6 +322,19 @@ test('a stored list opens whatever stands in it, is written back as it was, and 
   expect(nodeKind('soft')?.write(live())).toEqual(record);
   const copy = nodeKind('soft')?.remapIds?.(record, (id) => (id === 'one' ? 'copy' : id));
   expect(storedSoftConfig(copy?.soft).items[0]?.sourceNodeId).toBe('copy');
+});
+
+test('a list belongs to the room that the user gives it, also merged into a card, and is headed by it', async () => {
+  applyRoomToSelection([await putList()], '客厅');
+  expect([live().vdSoft.room, textsOn(live())[1]]).toEqual(['客厅', expect.stringContaining('客厅')]);
+  await undo();
+  expect(live().vdSoft.room).toBe('');
+  await putPhotograph({ id: 'one', x: 900 });
+  setSelection(['soft', 'one'].flatMap((id) => nodeById(id) ?? []));
+  toggleCollapseSelection();
+  applyRoomToSelection(selection(), '书房');
+  toggleCollapseSelection();
+  await vi.waitFor(() => expect(live().vdSoft.room).toBe('书房'));
 });
 
 test('a table keeps quotes, and holds no formula', () => {

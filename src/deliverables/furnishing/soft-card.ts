@@ -6,6 +6,7 @@ import { workOn } from '../../canvas/stage/node-work/node-work';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 import { joined } from '../../shell/texts';
+import { shareRoom } from '../shared-room';
 import { cardList, LIST_MARGIN } from './card-list';
 import { SOFT_TITLE, type SoftItem, softItemStatus, softMoney, softStatusCounts, storedSoftConfig } from './items';
 import type { SoftNode } from './soft-node';
@@ -17,9 +18,9 @@ const INNER = SOFT_W - 2 * LIST_MARGIN;
 /** Puts a list of furnishing on the canvas, whether it is new or stored. */
 export function buildSoftGroup(record: NodeRecord): SoftNode {
   const { id, type, x, y, stack, soft, room } = record;
-  const vdSoft = storedSoftConfig(soft, text(room));
-  const fields = { vdSoft, vdRoom: vdSoft.room };
+  const fields = { vdSoft: storedSoftConfig(soft, text(room)) };
   const node: SoftNode = buildCard({ id, type, x, y, stack }, { width: SOFT_W, fields, face });
+  shareRoom(node, 'vdSoft');
   keepStored(node, record, describeSoft(node));
   return node;
 }

@@ -22,10 +22,14 @@ function softVisionChoices(): VisionTarget[] {
   const configs = loadConfigs();
   return ENGINES.flatMap((engineId) => {
     if (!configs[engineId]?.apiKey) return [];
-    const models = new Set([visionModelOf(engineId), ...visionModelsForEngine(engineId).map(({ id }) => id)]);
-    return [...models]
+    const names = new Map(visionModelsForEngine(engineId).map(({ id, alias }) => [id, alias]));
+    return [...new Set([visionModelOf(engineId), ...names.keys()])]
       .filter((model) => model && !ONLY_TALKS.test(model))
-      .map((model) => ({ engineId, model, label: `${PROVIDERS[engineId].label} / ${aliasOf(model)}` }));
+      .map((model) => ({
+        engineId,
+        model,
+        label: `${PROVIDERS[engineId].label} / ${names.get(model) ?? aliasOf(model)}`,
+      }));
   });
 }
 

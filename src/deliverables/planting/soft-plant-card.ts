@@ -9,6 +9,7 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 import { joined } from '../../shell/texts';
 import { cardList, LIST_MARGIN } from '../furnishing/card-list';
+import { shareRoom } from '../shared-room';
 import {
   SOFT_PLANT_TITLE,
   type SoftPlantConfig,
@@ -35,9 +36,9 @@ const STATUS_TONES: Record<string, Tone> = { done: '#5C8A73', failed: '#C46B62' 
 /** Puts a card on the canvas, whether it is new or stored. */
 export function buildSoftPlantGroup(record: NodeRecord): SoftPlantNode {
   const { id, type, x, y, stack, softPlant, room } = record;
-  const vdSoftPlant = storedSoftPlant(softPlant, text(room));
-  const fields = { vdSoftPlant, vdRoom: vdSoftPlant.room, vdLabel: SOFT_PLANT_TITLE };
+  const fields = { vdSoftPlant: storedSoftPlant(softPlant, text(room)), vdLabel: SOFT_PLANT_TITLE };
   const card: SoftPlantNode = buildCard({ id, type, x, y, stack }, { width: SOFTPLANT_W, fields, face });
+  shareRoom(card, 'vdSoftPlant');
   keepStored(card, record, describeSoftPlant(card));
   return card;
 }

@@ -56,6 +56,7 @@ export const softPlantKind: NodeKind<SoftPlantNode> = {
   },
   create: {
     label: SOFT_PLANT_TITLE,
+    aim: '选品→出图',
     icon: 'soft',
     after: 'soft',
     // Other nodes hand on pictures that nothing is placed in.

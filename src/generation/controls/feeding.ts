@@ -10,6 +10,7 @@ import { canBePicture, type Incoming, type NewPicture } from '../../canvas/stage
 import type { CanvasNode, GivenPictures, NodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
+import { fileTitle } from '../../contract/file-names';
 import { failureText } from '../../contract/plain';
 import { isFedFrom } from '../newest-results';
 
@@ -158,5 +159,5 @@ function feed(
 
 function incoming(file: NewPicture, label: string): Incoming {
   const fileName = typeof file === 'string' ? '' : file.name;
-  return { fileName, picture: file, label: () => fileName || label };
+  return { fileName, picture: file, label: () => fileTitle(fileName) || label };
 }

@@ -1,6 +1,7 @@
 import type { TemplateResult } from 'lit-html';
 import { labelledChoice, lockedBy, type Option } from '../../canvas/editing/controls/choice';
 import { isRegisteredModel, vendorMeta } from '../../providers/registry/capabilities';
+import { modelAvailability } from '../../providers/registry/catalogue';
 import { aliasOf, findModelEntry } from '../../providers/registry/model-names';
 
 interface Picker {
@@ -22,11 +23,16 @@ export function modelPicker({ engineId, models, current, isOff, onSelect }: Pick
     name: '模型',
     tip: `模型：${shown}`,
     ...lockedBy(isOff),
-    options: models.map((id) => optionOf(engineId, id)),
+    options: models.map((id) => ({ ...optionOf(engineId, id), ...missingNote(engineId, id) })),
     value: model,
     shown,
     choose: onSelect,
   });
+}
+
+/** What is chosen in vain is marked: no picture is ordered from a model that the service has not listed. */
+function missingNote(engineId: string, id: string): Pick<Option, 'note'> {
+  return modelAvailability(engineId, id).status === 'missing' ? { note: '不在模型目录中' } : {};
 }
 
 /** By engine and model. */

@@ -1,5 +1,5 @@
 import { render } from 'lit-html';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { letGoAfterMouse } from '../../shell/keys/after-mouse';
@@ -31,6 +31,10 @@ test('models stand under those who make them, and one that nobody knows is marke
     ['OpenAI · 1', ['GPT Image 2']],
   ]);
   expect(words(picker.firstElementChild)).toBe('NanoBanana Pro');
+  localStorage.setItem('vd_models_dazevi', '["nano-banana-2"]');
+  onTestFinished(() => localStorage.clear());
+  const google = show(['nano-banana-pro', 'nano-banana-2']).querySelector('optgroup')?.children ?? [];
+  expect([...google].map(words)).toEqual(['NanoBanana Pro不在模型目录中', 'NanoBanana 2']);
 });
 
 test.each([

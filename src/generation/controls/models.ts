@@ -31,10 +31,14 @@ export function shortLabel(engine: string): string {
   return SHORT_LABELS[engine] ?? engineOf(engine)?.label ?? engine;
 }
 
-/** The real ids of an engine's models that make pictures, and the one that is at work where `model` is chosen, or none. */
+/**
+ * The real ids of an engine's models that make pictures, that of its settings among them, and the one that is at work where
+ * `model` is chosen, or none.
+ */
 export function panelModels(engine: string, model = ''): { models: string[]; current: string } {
-  const listed = filterImageModels(modelsForEngine(engine), engine);
-  const wanted = realIdOf(model || loadConfigs()[engine]?.model, engine);
+  const own = loadConfigs()[engine]?.model || engineOf(engine)?.model || '';
+  const listed = filterImageModels([...modelsForEngine(engine), own], engine);
+  const wanted = realIdOf(model || own, engine);
   const models = dedupeModels(listed, engine, wanted);
   return { models, current: wanted || models[0] || '' };
 }
@@ -65,5 +69,4 @@ export function takeUpFirstEngine(engine: string): void {
 export function syncNodeModelToGlobal({ engineId, model }: Params): void {
   if (!engineId) return;
   saveConfig(engineId, { ...loadConfigs()[engineId], model });
-  invalidatePersistentPanels();
 }

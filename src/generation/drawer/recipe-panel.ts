@@ -1,6 +1,8 @@
 import './recipe-panel.css';
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { isImageNode } from '../../canvas/kinds/image/image-node';
+import { importFromDialog } from '../../canvas/kinds/image/import/import';
+import { canvasNodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { selection } from '../../canvas/stage/selection';
@@ -58,6 +60,11 @@ function firstSteps(): TemplateResult {
       <p>1. 把空间参考图拖入画布</p>
       <p>2. 选中图（可框选多张同时生成）</p>
       <p>3. 点「生成」，结果落回原图旁</p>
+      ${canvasNodes().some(isImageNode) ? nothing : firstImport()}
     </section>
   `;
+}
+
+function firstImport(): TemplateResult {
+  return html`<button class="button" type="button" @click=${importFromDialog}>＋ 先导入第一张空间参考图</button>`;
 }

@@ -49,7 +49,7 @@ const shown = () => part('gen-scroll', HTMLElement).textContent.replace(/\s+/g, 
 const button = () => part('gp-gen', HTMLButtonElement);
 
 test('the panel says what to do until an image is selected', async () => {
-  expect(await choose()).toMatch(/^三步出方案/);
+  expect(await choose()).toMatch(/^三步出方案.*＋ 先导入第一张空间参考图$/);
   expect(await choose(result('v'))).toMatch(/^空间一致性.*三步出方案/);
   expect(await choose(failed('e'), failed('f'))).toMatch(/^已选中 2 个失败占位框 ?按 Delete 可清除/);
   expect(await choose(image('a'), failed('g'))).toContain('生成渲染 ×2');

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { setSelection } from '../../canvas/editing/selection/selection';
@@ -12,6 +12,7 @@ import { nextFrame, putCard } from '../../canvas/stage/test-canvas';
 import { mouse } from '../../canvas/stage/test-mouse';
 import { openTestNodes, pictureURL, storePicture, toasts } from '../../canvas/test-nodes';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
+import { syncModels } from '../../providers/registry/sync-models';
 import { changeParams } from '../controls/edits';
 import { attachImageFileToGraphPort } from '../controls/feeding';
 import { createGeneratorNode, createTextToImageNode } from '../generator/create-generator';
@@ -81,6 +82,23 @@ test('a size that the model does not make brings another model along', async () 
   expect(toasts().at(-1)).toMatch(/^已切换到 .+ 出 4K$/);
   await nextFrame();
   expect(list('清晰度').element()).toHaveProperty('value', '4K');
+});
+
+test('an open panel offers the models that the settings have just listed, or been told', async () => {
+  const reply = { status: 200, type: 'application/json', text: '{"data":["nano-banana-9"]}', pictures: [] };
+  answers['service:call'] = () => ({ ok: true, reply });
+  onTestFinished(() => localStorage.clear());
+  await syncModels('dazevi', { apiKey: 'any', baseURL: 'https://relay.example' });
+  await nextFrame();
+  await list('模型').selectOptions('nano-banana-9');
+  expect(generator.vdParams.model).toBe('nano-banana-9');
+
+  // A name that was typed there stands in no list.
+  changeParams(generator, { engineId: 'custom', model: 'flux-pro' });
+  saveConfig('custom', { apiKey: 'any', model: 'own-model' });
+  await nextFrame();
+  await list('模型').selectOptions('own-model');
+  expect(generator.vdParams.model).toBe('own-model');
 });
 
 test('another model makes no size that it does not offer, wherever it is chosen', async () => {
@@ -228,19 +246,19 @@ test('a dropped file takes the place of the style reference once it is stored, a
   answers['img:write'] = storePicture;
   await drop('[data-input-port="style"]', [await pictureFile('布.png')]);
   await vi.waitFor(() => expect(toasts().at(-1)).toBe('风格参考图已更新'));
-  expect(inputs()).toEqual(['布.png style']);
+  expect(inputs()).toEqual(['布 style']);
   const count = nodes.length;
   await undo();
   expect([inputs(), nodes.length]).toEqual([before, count - 1]);
   await redo();
-  expect([inputs(), nodes.length]).toEqual([['布.png style'], count]);
+  expect([inputs(), nodes.length]).toEqual([['布 style'], count]);
 });
 
 test('a file that takes the place of the first of several cameras becomes the first one', async () => {
   await connectPictures(generator, 2);
   const before = inputs();
   await attachImageFileToGraphPort(generator, 'structure', await pictureFile('新.png'));
-  expect(inputs()).toEqual(['新.png structure', '<i>p1</i> structure']);
+  expect(inputs()).toEqual(['新 structure', '<i>p1</i> structure']);
   await undo();
   expect(inputs()).toEqual(before);
 });

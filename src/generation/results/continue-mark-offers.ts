@@ -18,10 +18,11 @@ export function offerContinueMark(): void {
       return result && continueMarkFromResult(result);
     },
   });
-  registerIslandButton({ command: 'continue-mark', section: 'edit' });
+  registerIslandButton({ command: 'continue-mark', section: 'edit', after: 'inpaint' });
   registerDownstreamNodes((source) => [
     {
       section: 'tools',
+      after: 'inpaint',
       id: 'continue-mark',
       label: '继续标记',
       when: canContinueMark(source),

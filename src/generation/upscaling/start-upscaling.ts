@@ -24,6 +24,7 @@ export function startUpscaling(): void {
   registerDownstreamNodes((source) => [
     {
       section: 'tools',
+      before: 'reverse',
       id: 'online-upscale',
       label: '高清放大',
       when: isComparableNode(source),

@@ -2,13 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../page/styles/index.css';
 import '../../shell/chrome/chrome.css';
+import { setSelection } from '../../canvas/editing/selection/selection';
 import { wrap } from '../../canvas/stage/stage';
 import { mouse } from '../../canvas/stage/test-mouse';
-import { toasts } from '../../canvas/test-nodes';
+import { pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import type { IncomingAsset } from '../../contract/library';
 import { createLightNode } from '../../materials/light/create-light';
 import { setCanvasDrawer } from '../../shell/chrome/drawers';
-import { libraryAssets, storeAsset } from '../store/assets';
+import { libraryAssets, removeAsset, storeAsset } from '../store/assets';
 import { setAssetScope } from '../store/scope';
 import { emptyLibrary, openTestLibrary } from '../test-library';
 import { startLibraryDrawer } from './library-drawer';
@@ -106,6 +107,24 @@ test('a file brings its entries beside those that are here; when they do not fit
   await page.getByRole('button', { name: '删除并继续' }).click();
   await vi.waitFor(() => expect(toasts().at(-1)).toBe('资产库最多保存 80 个资产，2 个没有导入'), 20_000);
   expect((await libraryAssets()).at(-1)?.name).toBe('多 2 · v2');
+});
+
+test('an entry from a file has no picture of the open canvas', async () => {
+  library.answers['library:import'] = () => [{ ...fields, name: '配方', recipe, missing: 0 }];
+  const previews = [];
+  for (const color of ['', '#c04030']) {
+    if (color) {
+      const src = pictureURL(60, 40, color);
+      setSelection([await putNode({ id: 'photo', type: 'image', src, x: 0, y: 0 })]);
+    }
+    await page.getByRole('button', { name: '导入' }).click();
+    await vi.waitFor(() => expect(rows()).toEqual(['配方 · v2']));
+    const [asset] = await libraryAssets();
+    previews.push(asset?.preview);
+    await removeAsset(asset?.id ?? '');
+  }
+  expect(previews[0]).toMatch(/^data:image\/jpeg/);
+  expect(previews[1]).toBe(previews[0]);
 });
 
 test('a damaged file is shown beside the entries until the user removes it', async () => {

@@ -3,7 +3,7 @@ import { type AssetImage, assetKindOf, type IncomingAsset } from '../../contract
 import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { lasting } from '../../shell/lasting-work';
-import { captureAssetPreview } from '../previews/asset-preview';
+import { drawnAssetPreview } from '../previews/asset-preview';
 import { asPreview } from '../previews/small-picture';
 import { uniqueAssetName } from '../saving/names';
 import { libraryAssets, MOST_ASSETS, makesRoomFor, storeAsset } from '../store/assets';
@@ -64,7 +64,7 @@ async function addAsset({ missing, ...asset }: IncomingAsset): Promise<void> {
   const preview =
     images?.find((image) => image.preview)?.preview ||
     (await asPreview(asset.preview)) ||
-    (await captureAssetPreview({ ...asset, kind, name }));
+    drawnAssetPreview({ ...asset, kind, name });
   // Several can come within a millisecond.
   const id = `wf${Date.now().toString(36)}${crypto.randomUUID().slice(0, 8)}`;
   await storeAsset({ ...asset, id, name, preview, ...(images && { images }) });

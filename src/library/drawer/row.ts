@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { ASSET_PICTURES, type ListedAsset } from '../../contract/library';
-import { asText } from '../../contract/plain';
+import { asText, failureText } from '../../contract/plain';
 import { aliasOf } from '../../providers/registry/model-names';
 import { closeCanvasDrawers } from '../../shell/chrome/drawers';
 import { askAppConfirm } from '../../shell/dialogs';
@@ -88,8 +88,12 @@ function largePreview({ cover }: ListedAsset, preview: string, words: string): T
 
 async function use(asset: ListedAsset): Promise<void> {
   if (!requireProject()) return;
-  await applyAsset(asset);
-  closeCanvasDrawers();
+  try {
+    await applyAsset(asset);
+    closeCanvasDrawers();
+  } catch (failure) {
+    say(failureText(failure), true);
+  }
 }
 
 async function remove({ id, name }: ListedAsset): Promise<void> {

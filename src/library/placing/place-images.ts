@@ -21,7 +21,7 @@ export function incomingImages(images: readonly AssetImage[]): Incoming[] {
   });
 }
 
-/** Puts pictures of the library side by side, from a world point on or in the middle of the view, and selects them. */
+/** Puts pictures of the library side by side, from a world point on or beside what is in the middle of the view, and selects them. */
 export async function insertAssetImageGroup(images: readonly AssetImage[], at?: Point | null): Promise<ImageNode[]> {
   const scope = requireProject();
   if (!scope || images.length === 0) return [];
@@ -30,6 +30,7 @@ export async function insertAssetImageGroup(images: readonly AssetImage[], at?: 
   let shift: Point | undefined;
   const done = (count: number) => `已从通用资产放置 ${count} 张图片`;
   await bringPictures(incoming, {
+    isApart: true,
     step: '放置图片素材',
     done,
     doneOne: done(1),

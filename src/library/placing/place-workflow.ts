@@ -1,18 +1,28 @@
+import { number } from '../../canvas/cards/record-fields';
 import { instantiateTemplate } from '../../canvas/editing/copies/templates';
 import { storeImage } from '../../canvas/kinds/image/store-image';
 import { arriving } from '../../canvas/stage/arrivals';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { type ProjectScope, requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
+import { unionOf } from '../../canvas/stage/view/boxes';
 import { bringIntoView } from '../../canvas/stage/view/fitting';
-import type { Point } from '../../canvas/stage/view/view';
+import { groupPlace } from '../../canvas/stage/view/free-place';
+import { centerWorld, type Point } from '../../canvas/stage/view/view';
+import type { NodeRecord } from '../../contract/canvas-state';
 import { ASSET_PICTURES, type Asset } from '../../contract/library';
 import { request } from '../../desktop/seam';
 import { filesNamedIn, withNames } from '../store/workflow-pictures';
 
+/** Without a place of its own, a workflow begins so far left of and above the middle of the view. */
+const FROM_CENTRE = 80;
+
+/** About as large as the largest panels: their records name no size. */
+const PANEL = { width: 430, height: 560 };
+
 /**
- * Puts a workflow of the library on the canvas, with its corner at a world point or in the middle of the view. Its pictures
- * become files of the project first. Fails with the reason.
+ * Puts a workflow of the library on the canvas, with its corner at a world point, or near the middle of the view where it
+ * covers nothing. Its pictures become files of the project first. Fails with the reason.
  */
 export async function placeWorkflow({ graph, pictures = [] }: Asset, at?: Point): Promise<CanvasNode[]> {
   const scope = requireProject();
@@ -39,9 +49,20 @@ async function place(
     else say(stored.msg, true);
   }
   if (!scope.isOpen()) return [];
-  const made = await instantiateTemplate(withNames(graph, names), at);
+  const made = await instantiateTemplate(withNames(graph, names), at ?? freeCorner(graph.nodes));
   if (scope.isOpen()) bringIntoView(made);
   const missing = wanted.length - names.size;
   if (missing > 0) say(`${missing} 张图片没有随这个工作流保存，请在原项目中重新保存`, true);
   return made;
+}
+
+function freeCorner(records: readonly NodeRecord[]): Point {
+  const boxes = records.map(({ x, y, w, h, vdW, vdH, sx, sy }) => ({
+    x: number(x) ?? 0,
+    y: number(y) ?? 0,
+    width: (number(w) || number(vdW) || PANEL.width) * Math.abs(number(sx) || 1),
+    height: (number(h) || number(vdH) || PANEL.height) * Math.abs(number(sy) || 1),
+  }));
+  const [x, y] = centerWorld();
+  return groupPlace({ ...PANEL, ...unionOf(boxes), x: x - FROM_CENTRE, y: y - FROM_CENTRE });
 }

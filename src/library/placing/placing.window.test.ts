@@ -6,6 +6,7 @@ import { undo } from '../../canvas/stage/history/history';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
+import { fastVisualNodeRect, sharedBox } from '../../canvas/stage/view/boxes';
 import { pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import type { Asset } from '../../contract/library';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
@@ -84,6 +85,27 @@ test('pictures come side by side from the point on, with what is known of them, 
 
   library.answers['img:write'] = () => ({ ok: false, msg: '文件或文件夹不存在' });
   await expect(insertAssetImageGroup(images.slice(0, 1))).rejects.toThrow('资产图片读取失败');
+});
+
+test('what is called up without a place covers nothing that is there', async () => {
+  const image = { file: 'asset-a.png', label: 'a', room: '', width: 30, height: 20, preview: '' };
+  const nodes = [
+    { id: 'a', type: 'image', src: pictureURL(30, 20), x: 0, y: 0, w: 612, h: 408 },
+    { id: 'g', type: 'generator', x: 700, y: 0 },
+  ];
+  await storeAsset(asset({ id: 'pictures', kind: 'images', images: Array(5).fill(image) }));
+  await storeAsset(asset({ id: 'workflow', graph: { version: 1, nodes, edges: [] } }));
+  for (const [id, kind] of [
+    ['pictures', 'images'],
+    ['workflow', 'workflow'],
+    ['pictures', 'images'],
+    ['workflow', 'workflow'],
+  ] as const) {
+    await applyAsset({ id, kind } as never);
+  }
+  const boxes = canvasNodes().map(fastVisualNodeRect);
+  expect(boxes).toHaveLength(14);
+  expect(boxes.filter((box) => boxes.some((other) => other !== box && sharedBox(box, other)))).toEqual([]);
 });
 
 test('an entry that is deleted while it is placed still arrives whole', async () => {

@@ -15,11 +15,15 @@ interface Previewed {
   recipe?: Record<string, unknown> | undefined;
 }
 
-/** A picture for an entry that has none: a workflow's nodes, the selected picture, or the entry's words. */
-export async function captureAssetPreview({ kind, graph, name = '', recipe = {} }: Previewed): Promise<string> {
+/** A picture for an entry that is made of what is selected: a workflow's nodes, the selected picture, or the entry's words. */
+export async function captureAssetPreview(entry: Previewed): Promise<string> {
+  const cover = entry.kind === 'workflow' ? '' : await selectedCover().catch(() => '');
+  return cover || drawnAssetPreview(entry);
+}
+
+/** The same for an entry that has nothing to do with what is on the canvas. */
+export function drawnAssetPreview({ kind, graph, name = '', recipe = {} }: Previewed): string {
   if (kind === 'workflow') return buildWorkflowPreviewDataURL(graph, name || '工作流资产');
-  const cover = await selectedCover().catch(() => '');
-  if (cover) return cover;
   const [styleName, ...others] = ['styleName', 'model', 'size', 'aspect'].map((field) => asText(recipe[field]));
   return assetPreviewPlaceholder(name || styleName || '通用资产', joined(styleName, ...others), 'asset');
 }

@@ -28,6 +28,7 @@ export const materialKind: NodeKind<MaterialNode> = {
     label: '空间材质',
     icon: 'material',
     after: 'note',
+    isMadeAlone: true,
     // Pictures for graphic design have no rooms.
     suits: (other) => designModeOfNode(other) !== DESIGN_MODE_VISUAL,
     record: async (_from, room) => {
@@ -39,8 +40,8 @@ export const materialKind: NodeKind<MaterialNode> = {
   panel: materialPanel,
   takePictures: takeReference,
   graph: {
-    inputAdded: (node, { port }) => {
-      if (port === 'reference') recogniseSoon(node);
+    inputAdded: (node, { port }, isAsked) => {
+      if (port === 'reference' && isAsked) recogniseSoon(node);
     },
   },
   words: {

@@ -1,12 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { connect } from '../../canvas/graph/open-graph';
+import { offerNewNodes } from '../../canvas/editing/making/offer-new-nodes';
+import { selectNodeById, setSelection } from '../../canvas/editing/selection/selection';
+import { connect, graphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { undo } from '../../canvas/stage/history/history';
+import { canvasMenu } from '../../canvas/stage/menu/offers';
+import { nodeById } from '../../canvas/stage/node-list';
+import { selection } from '../../canvas/stage/selection';
 import { openProject, toasts } from '../../canvas/test-nodes';
 import type { ServiceReply } from '../../contract/services';
 import { putPhotograph } from '../../generation/test-photographs';
 import { readCosts } from '../../orders/log/generation-log';
 import { openTestEngine, refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
+import { materialReferenceNodes } from '../panel/material-node';
 import { changeMaterials, materialsForRoom } from '../store/store';
 import { openRooms, openTestMaterials, putMaterials } from '../test-materials';
 import { analyzeMaterialReferences } from './recognise';
@@ -64,6 +71,30 @@ test('connected pictures are looked at once, and fill only what says nothing yet
   await undo();
   expect(materialsForRoom('客厅')).toMatchObject({ floor: { name: '我的地板' } });
   expect(materialsForRoom('客厅')?.wall).toBeUndefined();
+});
+
+test('a node from the menu of the canvas is not shown the selected photograph: nobody has asked for what that costs', async () => {
+  offerNewNodes();
+  await putPhotograph({ id: 'one', room: '客厅' }, '#777777');
+  selectNodeById('one');
+  const entry = canvasMenu().find((each) => typeof each === 'object' && each.id === 'material');
+  if (typeof entry === 'object') await entry.run();
+  expect(selection()).toMatchObject([{ vdType: 'material', vdRoom: '客厅' }]);
+  expect(graphStore().edges.size).toBe(0);
+});
+
+test('pictures that come out of a merged card, which has been looked at, are not looked at by themselves', async () => {
+  const node = await putRoom();
+  const photographs = ['one', 'two'].flatMap((id) => nodeById(id) ?? []);
+  setSelection(photographs);
+  await toggleCollapseSelection();
+  engine.fates = [async () => words(FOUND)];
+  see(selection()[0]?.vdId ?? '', node.vdId);
+  await vi.waitFor(() => expect(materialsForRoom('客厅')?.wall?.name).toBe('木格栅'), 5000);
+  await toggleCollapseSelection();
+  expect(materialReferenceNodes(node)).toHaveLength(2);
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(engine.calls).toHaveLength(1);
 });
 
 test('asked for, it takes the place of earlier names, but not of what is written meanwhile', async () => {

@@ -25,7 +25,7 @@ export function listedPrompt(recipe: PromptRecipe): string {
     ...(styleReferenceFirst ? referenceClauses(recipe) : [`将${base}转换为${style}风格的写实室内效果图`]),
     isNotable(weather) && weatherPromptRule(weather, styleReferenceFirst, recipe.hasExterior).slice(0, -1),
     !styleReferenceFirst && scene.join('，'),
-    constraint.trim() && `保留：${constraint.trim()}`,
+    constraint.trim() && `必须满足：${constraint.trim()}`,
     isMoodOnly
       ? `${base}${MOOD_LOCK}`
       : lockClause(structureLockLevel(strength, structureLocked), base, exceptPeople(recipe)),

@@ -1,4 +1,4 @@
-import { readModelCatalog } from './listed-models';
+import { listedIds, readModelCatalog } from './listed-models';
 import { realIdOf } from './model-names';
 import { BUILTIN_MODELS } from './model-registry';
 
@@ -25,11 +25,10 @@ export function modelAvailability(engine: string, name?: string): ModelAvailabil
   if (!model) {
     return { status: 'unset', model, message: '请先在右侧生成面板选择模型（引擎页这栏只显示当前模型）' };
   }
-  const listed = readModelCatalog(engine);
-  if (listed.length === 0) return { status: 'unknown', model, message: '尚未同步模型目录' };
+  const listed = listedIds(engine);
+  if (listed.size === 0) return { status: 'unknown', model, message: '尚未同步模型目录' };
   // Some services have a model of its own for a size; its real id is the one without.
-  const names = [model, name?.trim()].map((id) => id?.toLowerCase());
-  if (listed.some((id) => names.includes(id.toLowerCase()))) {
+  if ([model, name?.trim() ?? ''].some((id) => listed.has(id.toLowerCase()))) {
     return { status: 'available', model, message: '模型目录中可用' };
   }
   return { status: 'missing', model, message: '当前模型不在最近同步的模型目录中，请同步模型或检查模型名称' };

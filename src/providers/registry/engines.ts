@@ -95,7 +95,7 @@ export const PROVIDERS: Readonly<Record<EngineId, Engine>> = {
     visionModel: 'deepseek-flash',
     template: 'banana',
     image: false,
-    hint: '对话默认 deepseek-v4-pro；视觉识别默认 deepseek-flash。两者均已验证可接收图片，模型名仍可按你的接口修改。',
+    hint: '对话默认 deepseek-v4-pro；视觉识别默认 deepseek-flash。模型名可按你的接口修改。',
   },
 };
 

@@ -1,6 +1,6 @@
 import { asRecord, asText, parseJSON } from '../../contract/plain';
 import { isMirrorUrl } from '../addresses';
-import { loadConfigs } from '../engine-configs';
+import { ownAddressOf } from '../engine-configs';
 import { engineOf } from './engines';
 
 /** Where the models stand that an engine has listed. */
@@ -13,26 +13,67 @@ interface CatalogStatus {
   syncedAt: number;
   /** The address that has answered. */
   source: string;
-  models: string[];
+  models: readonly string[];
 }
 
-export function readModelCatalog(engine: string): string[] {
-  return modelCatalogStatus(engine).models;
+/** A list as it was read. Panels ask for the same ones again and again, and some have hundreds of models. */
+interface ReadList {
+  /** From what it was read. */
+  from: [list: string, about: string | null, address: string];
+  status: CatalogStatus;
+  /** The ids in small letters: services write them in capitals or not. */
+  ids: ReadonlySet<string>;
+}
+
+const NONE: ReadList = {
+  from: ['', null, ''],
+  status: { count: 0, syncedAt: 0, source: '', models: [] },
+  ids: new Set(),
+};
+
+const lists = new Map<string, ReadList>();
+
+export function readModelCatalog(engine: string): readonly string[] {
+  return listOf(engine).status.models;
 }
 
 /** Nothing is listed yet when the engine has moved to another service since: that one has models of its own. */
 export function modelCatalogStatus(engine: string): CatalogStatus {
-  const about = parseJSON(localStorage.getItem(`${MODEL_CATALOG_PREFIX}${engine}_meta`));
-  const { syncedAt, source } = asRecord(about);
-  const known = asText(source);
-  if (isElsewhere(engine, known)) return { count: 0, syncedAt: 0, source: '', models: [] };
-  const stored = parseJSON(localStorage.getItem(MODEL_CATALOG_PREFIX + engine));
-  const models = Array.isArray(stored) ? stored.map(String).filter(Boolean) : [];
-  return { count: models.length, syncedAt: typeof syncedAt === 'number' ? syncedAt : 0, source: known, models };
+  return listOf(engine).status;
 }
 
-function isElsewhere(engine: string, source: string): boolean {
-  const base = loadConfigs()[engine]?.baseURL || engineOf(engine)?.baseURL;
-  if (!source || !base || isMirrorUrl(source)) return false;
-  return URL.parse(source)?.host !== URL.parse(base)?.host;
+/** The ids that an engine has listed, in small letters. */
+export function listedIds(engine: string): ReadonlySet<string> {
+  return listOf(engine).ids;
+}
+
+function listOf(engine: string): ReadList {
+  const list = localStorage.getItem(MODEL_CATALOG_PREFIX + engine);
+  if (!list) return NONE;
+  const about = localStorage.getItem(`${MODEL_CATALOG_PREFIX}${engine}_meta`);
+  const from: ReadList['from'] = [list, about, ownAddressOf(engine) || engineOf(engine)?.baseURL || ''];
+  const known = lists.get(engine);
+  if (known?.from.every((text, place) => text === from[place])) return known;
+  const read = readList(from);
+  lists.set(engine, read);
+  return read;
+}
+
+function readList(from: ReadList['from']): ReadList {
+  const [list, about, address] = from;
+  const { syncedAt, source } = asRecord(parseJSON(about));
+  const known = asText(source);
+  if (isElsewhere(address, known)) return { ...NONE, from };
+  const stored = parseJSON(list);
+  const models = Array.isArray(stored) ? stored.map(String).filter(Boolean) : [];
+  return {
+    from,
+    status: { count: models.length, syncedAt: typeof syncedAt === 'number' ? syncedAt : 0, source: known, models },
+    ids: new Set(models.map((id) => id.toLowerCase())),
+  };
+}
+
+function isElsewhere(address: string, source: string): boolean {
+  if (!source || !address || isMirrorUrl(source)) return false;
+  return URL.parse(source)?.host !== URL.parse(address)?.host;
 }

@@ -46,7 +46,10 @@ export function visionModelsForEngine(engine: string): VisionModelChoice[] {
   const choices = new Map<string, VisionModelChoice>();
   const add = (name: string, alias?: string) => {
     const id = realIdOf(name, engine);
-    if (id && !choices.has(id)) choices.set(id, { id, alias: alias ?? aliasOf(id) });
+    if (!id || choices.has(id)) return;
+    // Relatives of a known model go by its name: "gpt-4o-mini", "gpt-4o-realtime", and some twenty more.
+    const isTaken = [...choices.values()].some((choice) => choice.alias === aliasOf(id));
+    choices.set(id, { id, alias: alias ?? (isTaken ? id : aliasOf(id)) });
   };
   for (const { id, alias } of known) add(id, alias);
   for (const id of listed) add(id);

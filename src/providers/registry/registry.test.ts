@@ -59,6 +59,24 @@ test('a model that a service has listed is ordered as it is called there', () =>
   page.stored.set('vd_models_volc', JSON.stringify([older]));
   page.stored.set('vd_models_dazevi', JSON.stringify([oldest]));
   expect([realIdOf(older, 'volc'), realIdOf(oldest, 'dazevi')]).toEqual([older, oldest]);
+
+  // Names that stand for a known model, later releases of one, and what is no picture of it.
+  const layers = 'seedream-v5-pro/layer-decomposition';
+  const relay = ['seedream-v5', 'gemini-3-pro-image-4k', 'gemini-3-pro-image-preview', layers];
+  page.stored.set('vd_models_dazevi', JSON.stringify(relay));
+  page.stored.set('vd_models_volc', '["doubao-seedream-5-0-pro-layer", "doubao-seedream-5-0-pro-270101"]');
+  const asked = ['Seedream 5.0', 'gemini-3-pro-image', 'Gemini 3 Pro Image', 'Seedream 5.0 Pro', layers];
+  expect(asked.map((name) => realIdOf(name, 'dazevi'))).toEqual([
+    'seedream-v5',
+    'gemini-3-pro-image-preview',
+    'gemini-3-pro-image-preview',
+    'seedream-v5-pro',
+    layers,
+  ]);
+  expect(realIdOf('doubao-seedream-5-0-pro-260628', 'volc')).toBe('doubao-seedream-5-0-pro-270101');
+  const offered = dedupeModels(modelsForEngine('dazevi'), 'dazevi');
+  expect(offered.filter((id) => relay.includes(id))).toEqual(['seedream-v5', 'gemini-3-pro-image-preview']);
+  expect(getSizes('dazevi', 'seedream-v5')).toEqual(getSizes('dazevi', 'Seedream 5.0'));
 });
 
 test.each([
@@ -169,6 +187,9 @@ test('what reads pictures: known models, listed ones, and the one that the user 
     'claude-opus-9',
     'qwen3-vl-plus',
   ]);
+  page.stored.set('vd_models_openai', JSON.stringify(['gpt-4o-mini', 'gpt-4o-realtime', 'gpt-9']));
+  const names = visionModelsForEngine('openai').map(({ alias }) => alias);
+  expect(names.slice(-2)).toEqual(['gpt-4o-mini', 'gpt-4o-realtime']);
 });
 
 test('the relay reaches 4K with any model, through the fastest that makes it', () => {
@@ -187,6 +208,11 @@ test('the relay reaches 4K with any model, through the fastest that makes it', (
   ]);
   expect(labels('dazevi', 'nano-banana-pro')).toEqual(['跟随原图', '1K', '2K', '4K']);
   expect(labels('custom', 'flux-pro')).toEqual(['跟随原图', '1K', '2K']);
+
+  page.stored.set('vd_models_dazevi', '["seedream-v5-pro", "nano-banana-pro"]');
+  expect(bestModelForSize('4K')).toMatchObject({ id: 'nano-banana-pro' });
+  expect(bestModelForSize('4K', { withRef: true })).toBeNull();
+  expect(labels('dazevi', 'seedream-v5-pro').at(-1)).toBe('4K · 换模型');
 });
 
 test('the table of models is sound, and the check finds what is not', () => {

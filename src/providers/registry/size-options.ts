@@ -1,4 +1,5 @@
 import { getSizes } from './capabilities';
+import { modelAvailability } from './catalogue';
 import type { ModelEntry, SizeTier } from './model-entry';
 import { MODEL_REGISTRY } from './model-registry';
 
@@ -26,19 +27,23 @@ interface RequestKind {
   withRef?: boolean;
 }
 
-/** The relay's model that makes a size soonest. */
+/** The relay's model that makes a size soonest, of those that it has. */
 export function bestModelForSize(size: string, { withRef = false }: RequestKind = {}): SizeSuggestion | null {
   const tier = size.toUpperCase();
   const has = (sizes: readonly SizeTier[] = []) => sizes.some((offered) => offered === tier);
   const latencyOf = ({ latencySec, refLatencySec }: ModelEntry) => (withRef && refLatencySec) || latencySec;
   const [best] = MODEL_REGISTRY.filter(
-    ({ engine, type, sizes, slowRefSizes }) =>
-      engine === 'dazevi' && type === 'generate' && has(sizes) && !(withRef && has(slowRefSizes)),
+    ({ engine, id, type, sizes, slowRefSizes }) =>
+      engine === 'dazevi' &&
+      type === 'generate' &&
+      has(sizes) &&
+      !(withRef && has(slowRefSizes)) &&
+      modelAvailability(engine, id).status !== 'missing',
   ).sort((one, other) => (latencyOf(one) ?? Number.MAX_VALUE) - (latencyOf(other) ?? Number.MAX_VALUE));
   return best ? { id: best.id, alias: best.alias, latencySec: latencyOf(best), withRef } : null;
 }
 
-/** What a list of sizes offers for a model; on the relay always a way to 4K, if need be through another model. */
+/** What a list of sizes offers for a model; on the relay also 4K of another model. */
 export function sizeOptions(
   engine: string,
   model?: string,

@@ -19,6 +19,7 @@ beforeEach(() => {
 test.each([
   [{ data: [{ id: 'b' }, { name: 'a' }, { id: ' b ' }, {}, null] }],
   [{ data: 'odd', models: ['b', '', 'a'] }],
+  [{ data: [{ id: 'models/b' }, { id: 'models/a' }] }],
 ])('the models of %j are kept, with where they came from', async (body) => {
   page.services.set(`${ROOT}/v1/models`, { status: 404, text: 'not here' });
   page.services.set(`${ROOT}/models`, { text: JSON.stringify(body) });
@@ -27,11 +28,14 @@ test.each([
   expect(page.calls[0]).toMatchObject({ engine: 'custom', apiKey: undefined });
 });
 
-test('an address that has the remembered path already does not get it twice', async () => {
-  page.stored.set('vd_urlpath_custom', '/api');
-  page.services.set(`${ROOT}/v1/models`, { text: '{"data":["a"]}' });
-  await sync();
-  expect(page.calls.map(({ url }) => url)).toEqual([`${ROOT}/v1/models`]);
+test.each([
+  ['has it already', '/api', ROOT, `${ROOT}/v1/models`],
+  ['names a version', '/v1', 'https://own.example/api/v4', 'https://own.example/api/v4/models'],
+])('the remembered path is not put behind an address that %s', async (_which, remembered, baseURL, asked) => {
+  page.stored.set('vd_urlpath_custom', remembered);
+  page.services.set(asked, { text: '{"data":["a"]}' });
+  await sync('custom', { baseURL });
+  expect(page.calls.map(({ url }) => url)).toEqual([asked]);
 });
 
 test.each([

@@ -5,6 +5,7 @@ import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { callService, errorDetail, isNetFailure, isWebPage } from '../calls';
 import { loadConfigs } from '../engine-configs';
 import { EngineError, refusalOf } from '../engine-error';
+import { tellOfEngines } from '../engine-news';
 import { engineOf } from './engines';
 import { MODEL_CATALOG_PREFIX } from './listed-models';
 
@@ -73,12 +74,18 @@ function idsIn(body: unknown): string[] {
   const { data, models } = asRecord(body);
   const rows: unknown[] = [data, models].find(Array.isArray) ?? [];
   const ids = rows.map((row) => String((isRecord(row) ? row.id || row.name : row) ?? '').trim());
-  return [...new Set(ids.filter(Boolean))];
+  // Google puts its models into a folder, and takes their names without it.
+  return [...new Set(ids.map((id) => id.replace(/^models\//, '')).filter(Boolean))];
 }
 
 function store(engine: string, models: string[], source: string): SyncResult {
   const syncedAt = Date.now();
-  localStorage.setItem(MODEL_CATALOG_PREFIX + engine, JSON.stringify(models));
-  localStorage.setItem(`${MODEL_CATALOG_PREFIX}${engine}_meta`, JSON.stringify({ version: 1, syncedAt, source }));
+  try {
+    localStorage.setItem(MODEL_CATALOG_PREFIX + engine, JSON.stringify(models));
+    localStorage.setItem(`${MODEL_CATALOG_PREFIX}${engine}_meta`, JSON.stringify({ version: 1, syncedAt, source }));
+  } catch {
+    throw new EngineError('settings', '接口可用，但模型目录没有保存：应用的页面存储已满');
+  }
+  tellOfEngines();
   return { ok: true, count: models.length, models, syncedAt };
 }

@@ -9,7 +9,7 @@ import {
   sizeFields,
   unmarked,
 } from './prepared-request';
-import { sentPictures } from './sent-pictures';
+import { pictureList, sentPictures } from './sent-pictures';
 
 /** How a form asks for a picture to be changed. */
 interface EditsForm {
@@ -22,6 +22,7 @@ interface EditsForm {
 /** For the services that change a picture. Fails when there is none, or one that cannot be a file. */
 export function mkEditsForm(request: PreparedImageRequest, { hasAllImages, hasShape }: EditsForm): ServiceField[] {
   const { model, maskDataURL } = request;
+  const told = directive(request, '文件名带 product_reference 的那张') + (hasAllImages ? pictureList(request) : '');
   const images = hasAllImages ? sentPictures(request) : [{ name: 'structure', url: request.singleRef }];
   const fields = {
     n: '1',
@@ -32,7 +33,7 @@ export function mkEditsForm(request: PreparedImageRequest, { hasAllImages, hasSh
   };
   return [
     { name: 'model', value: model },
-    { name: 'prompt', value: promptText(request, directive(request, '文件名带 product_reference 的那张')) },
+    { name: 'prompt', value: promptText(request, told) },
     ...images.map(({ name, url }) => imagePart(hasAllImages ? 'image[]' : 'image', name, url)),
     ...(maskDataURL ? [mask(maskDataURL)] : []),
     ...Object.entries(fields).map(([name, value]) => ({ name, value: String(value) })),

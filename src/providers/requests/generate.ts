@@ -13,7 +13,7 @@ import { sending, untilCancelled } from './cancelling';
 import type { GenerateOptions } from './generate-options';
 import { prepareImageRequest } from './prepare';
 import type { PreparedImageRequest } from './prepared-request';
-import { sentPictures } from './sent-pictures';
+import { pictureList, sentPictures } from './sent-pictures';
 import { type SetUpEngine, setUpEngine } from './set-up';
 import { reportShape } from './shape-report';
 
@@ -71,7 +71,8 @@ const MOST_PICTURES = 10;
 
 /** RunningHub draws in a job that the main process follows, and names the address of the picture. */
 async function makeInJob(prepared: PreparedImageRequest, options: GenerateOptions): Promise<ReceivedPicture> {
-  const { prompt, effectiveSize: size, effectiveAspect: aspect } = prepared;
+  const { effectiveSize: size, effectiveAspect: aspect } = prepared;
+  const prompt = prepared.prompt + pictureList(prepared);
   const pictures = sentPictures(prepared).map(({ url }) => url);
   if (pictures.length > MOST_PICTURES) {
     throw new EngineError(

@@ -126,6 +126,14 @@ test.each<
     '1',
   ],
   ['volc', '', { ...STYLED, ...MARKED }, `${VOLC}/images/generations`, VOLC_1K, '3'],
+  [
+    'volc',
+    '',
+    { aspect: '16:9' },
+    `${VOLC}/images/generations`,
+    `model=doubao-seedream-5-0-pro-260628 response_format=b64_json size=2752x1536 ${UNMARKED}`,
+    '0',
+  ],
   ['volc', '', { styleReferenceDataURL: CLEAR, size: '1K', aspect: '4:3' }, `${VOLC}/images/generations`, VOLC_1K, '1'],
   [
     'dazevi',
@@ -183,6 +191,15 @@ test.each<
     'model=gpt-image-1 size=1024x1536',
     '0',
   ],
+  [
+    'dazevi',
+    'gpt-image-2',
+    { aspect: '16:9' },
+    `${RELAY}/v1/images/generations`,
+    'model=gpt-image-2 size=1536x864',
+    '0',
+  ],
+  ['dazevi', 'gpt-image-2', { size: '2K' }, `${RELAY}/v1/images/generations`, 'model=gpt-image-2 size=2048x1360', '0'],
   [
     'dazevi',
     'gpt-image-1',
@@ -470,6 +487,11 @@ test('large pictures are made smaller before they are sent, and the shape follow
   expect(imageSizeFromDataURLHeader(product ?? '')).toEqual({ w: 1024, h: 512 });
   expect(product).toMatch(/^data:image\/png/);
   expect(told(calls[0] as ServiceCall)[1]).toContain('model=nano-banana-pro-2k');
+
+  // A relay that does not sell the larger ones by themselves.
+  localStorage.setItem('vd_models_dazevi', '["nano-banana-pro"]');
+  await edit({ model: 'nano-banana-pro', imageDataURL: large });
+  expect(told(calls[1] as ServiceCall)[1]).toContain('model=nano-banana-pro n=1');
 });
 
 test('what a service has made goes to the next one as a picture, and not as its address', async () => {

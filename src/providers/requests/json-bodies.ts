@@ -1,7 +1,7 @@
 import { planProductDirective, productDirective } from './captions';
 import type { ChatPart } from './chat';
 import { type PreparedImageRequest, plainSizeFields, promptText, sizeFields, unmarked } from './prepared-request';
-import { sentPictures } from './sent-pictures';
+import { pictureList, sentPictures } from './sent-pictures';
 
 type Body = Record<string, unknown>;
 
@@ -12,7 +12,7 @@ export function mkBodyImages(request: PreparedImageRequest, references: 'none' |
   const sent = references === 'base64' ? images.map((url) => url.slice(url.indexOf(',') + 1)) : images;
   return {
     model,
-    prompt: promptText(request, directive(request, `的图${placeOfProduct(request)}`)),
+    prompt: promptText(request, directive(request, `的图${placeOfProduct(request)}`) + pictureList(request)),
     ...inBase64(model),
     ...(request.isArk ? plainSizeFields(request) : sizeFields(request)),
     ...unmarked(request),

@@ -97,8 +97,8 @@ function* offers(engines: string[]): Generator<Offer | EngineError> {
     const { apiKey, baseURL = '' } = configs[id] ?? {};
     const base = baseURL || engine?.baseURL;
     if (!engine || !apiKey || !base) continue;
-    const model = id === 'dazevi' ? 'seedream-v5-pro/layer-decomposition' : engine.model;
-    const { status, message } = modelAvailability(id, model);
+    const wanted = id === 'dazevi' ? 'seedream-v5-pro/layer-decomposition' : engine.model;
+    const { status, message, model } = modelAvailability(id, wanted);
     if (status === 'missing') yield new EngineError('settings', message);
     else {
       const [address = base] = urlCandidates(id, base);

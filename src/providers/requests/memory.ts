@@ -1,4 +1,4 @@
-import { failureText } from '../../contract/plain';
+import { remember } from '../../shell/remember';
 import { isMirrorUrl, URL_PATH_PREFIX, withoutSlash } from '../addresses';
 import type { Route } from './routes';
 
@@ -16,13 +16,8 @@ export function rememberedRoute(engine: string): string | null {
 export function rememberSuccess({ id, baseURL }: { id: string; baseURL: string }, route: Route, line: string): void {
   const base = withoutSlash(baseURL);
   const path = line.startsWith(base) && !isMirrorUrl(line) ? line.slice(base.length) : '';
-  try {
-    localStorage.setItem(ROUTE_PREFIX + id, route);
-    if (path) localStorage.setItem(URL_PATH_PREFIX + id, path);
-  } catch (failure) {
-    // No room: the picture is there all the same.
-    console.warn('[image] the way is not remembered', failureText(failure));
-  }
+  remember(ROUTE_PREFIX + id, route);
+  if (path) remember(URL_PATH_PREFIX + id, path);
 }
 
 /** A user who asks again gets another way, and not the same answer. */

@@ -28,16 +28,24 @@ const USUAL_PIXEL_SIZES = new Map<string, string>([
 
 /** The longer side of a GPT Image 2 picture that is not square, by its size. */
 const GPT_IMAGE_2_SIDES = new Map([
+  ['auto', 1536],
   ['1K', 1536],
   ['2K', 2048],
 ]);
 
+/** What Seedream's makers draw where no size is named: a square, whatever the words say of the aspect. */
+const SEEDREAM_USUAL = '2K';
+
 /** The pixels that a model is asked for, as `1536x1024`. Undefined when it is to decide by itself. */
 export function resolveImageSize(size: string, aspect: string, model: string): string | undefined {
   if (model.includes('gemini')) return size === 'auto' && aspect === 'auto' ? undefined : '1024x1024';
-  if (/seedream|doubao/.test(model)) return seedreamRequestSize(size, aspect) || undefined;
+  const isShaped = aspectValue(aspect) > 0;
+  if (/seedream|doubao/.test(model)) {
+    return seedreamRequestSize(size === 'auto' && isShaped ? SEEDREAM_USUAL : size, aspect) || undefined;
+  }
   const side = model.startsWith('gpt-image-2') && GPT_IMAGE_2_SIDES.get(size);
-  if (side && aspectValue(aspect)) return inSteps(side, aspect, size);
+  const shape = isShaped ? aspect : size === '2K' && '3:2';
+  if (side && shape) return inSteps(side, shape);
   if (model.startsWith('gpt-image')) return ofThree(size, aspect, '1536x1024', '1024x1536');
   if (model.startsWith('dall-e-3')) return ofThree(size, aspect, '1792x1024', '1024x1792');
   const isOwnText = aspect === 'auto' && !SIZE_TIERS.some((tier) => tier === size);
@@ -57,9 +65,9 @@ function ofThree(size: string, aspect: string, landscape: string, portrait: stri
 }
 
 /** GPT Image 2 takes any sides that are multiples of 16. */
-function inSteps(side: number, aspect: string, size: string): string {
+function inSteps(side: number, aspect: string): string {
   const ratio = aspectValue(aspect);
-  if (ratio === 1) return size === '1K' ? '1024x1024' : `${side}x${side}`;
+  if (ratio === 1) return side < 2048 ? '1024x1024' : `${side}x${side}`;
   const shorter = Math.round((side * Math.min(ratio, 1 / ratio)) / 16) * 16;
   return ratio > 1 ? `${side}x${shorter}` : `${shorter}x${side}`;
 }

@@ -3,6 +3,7 @@ import { isArk } from '../addresses';
 import { closestAspect } from '../pictures/closest';
 import { readImageSize } from '../pictures/upload';
 import { getCapabilities, inpaintRouteFor } from '../registry/capabilities';
+import { listedIds } from '../registry/listed-models';
 import { followedSize } from './followed-size';
 import type { GenerateOptions } from './generate-options';
 import { resolveImageSize } from './pixel-sizes';
@@ -65,5 +66,8 @@ async function shapeFor({ id, model }: SetUpEngine, { size, aspect, imageDataURL
 function modelForSize({ id, model }: SetUpEngine, size: string): string {
   const base = model.replace(/-[24]k$/i, '');
   if (id !== 'dazevi' || !DAZEVI_SIZE_ALIASED.includes(base) || !/^[24]K$/i.test(size)) return model;
-  return `${base}-${size.toLowerCase()}`;
+  const larger = `${base}-${size.toLowerCase()}`;
+  const listed = listedIds(id);
+  // Not every relay does so.
+  return listed.has(base) && !listed.has(larger) ? base : larger;
 }

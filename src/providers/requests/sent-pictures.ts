@@ -33,6 +33,22 @@ export function sentPictures(request: PreparedImageRequest): SentPicture[] {
   return sent.map(({ caption, ...picture }, place) => ({ ...picture, caption: caption(`图${place + 1}`) }));
 }
 
+/** The pictures that prompts speak of without their numbers. */
+const UNNUMBERED: Array<[name: RegExp, words: string]> = [
+  [/^consistency_/, '同组结果'],
+  [/^exterior$/, '窗外外景图'],
+  [/^material$/, '材质参考板'],
+];
+
+/** Says which picture is which, where nothing can stand beside them; empty where the prompt has said it all. */
+export function pictureList(request: PreparedImageRequest): string {
+  const told = sentPictures(request).flatMap(({ name }, place) => {
+    const words = UNNUMBERED.find(([pattern]) => pattern.test(name))?.[1];
+    return words ? [`图${place + 1}是${words}`] : [];
+  });
+  return told.length > 0 ? `\n${told.join('，')}。` : '';
+}
+
 /** The style stands before other results of the group, and behind whatever a base image is about. */
 function looks({
   additionalReferenceDataURLs: further,

@@ -44,11 +44,12 @@ export async function testConnection(engine: EngineId): Promise<OutcomeLine> {
 async function testModel(engine: EngineId): Promise<string> {
   const known = PROVIDERS[engine];
   const listed = await syncModels(engine).catch((failure: Error) => failure);
-  const model = loadConfigs()[engine]?.model || known.model;
+  const config = loadConfigs()[engine];
+  const model = config?.model || known.model;
   const { status, message } = modelAvailability(engine, model);
   if (status === 'missing') throw new EngineError('model', message);
   if (listed instanceof Error) throw listed;
-  const asked = known.visionModel ?? model;
+  const asked = known.visionModel ? config?.visionModel || known.visionModel : model;
   if (!asked) throw new Error('请先填写要测试的模型');
   try {
     await chat(engine, { model: asked, maxTokens: ENOUGH_TOKENS, messages: [{ role: 'user', content: '只回复 OK' }] });

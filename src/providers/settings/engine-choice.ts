@@ -1,4 +1,5 @@
 import type { EngineConfigs } from '../../contract/engines';
+import { remember } from '../../shell/remember';
 import { ENGINE_IDS, type EngineId, isEngineId } from '../registry/engine-ids';
 import { PROVIDERS } from '../registry/engines';
 
@@ -36,7 +37,7 @@ export function engineToSetUp(engine: EngineId, configs: EngineConfigs): EngineI
 }
 
 export function rememberEngine(engine: EngineId): void {
-  localStorage.setItem(LAST_ENGINE, engine);
+  remember(LAST_ENGINE, engine);
 }
 
 /** All engines, with those first that the user is likely to look for. */

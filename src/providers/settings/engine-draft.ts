@@ -24,10 +24,13 @@ export function draftOf(engine: EngineId): EngineDraft {
   };
 }
 
+/** What stands behind an engine's address where its documents show a whole request, and users copy it along. */
+const ENDPOINT = /\/(chat\/completions|images\/(generations|edits)|models)\/*$/i;
+
 /** Stores the fields. What the page does not show stays in the record. */
 export function saveEngineFrom(draft: EngineDraft, engine: EngineId): EngineSaveAnswer {
   const stored = loadConfigs()[engine];
-  const address = typedAddress(draft.baseURL);
+  const address = typedAddress(draft.baseURL).replace(ENDPOINT, '');
   return saveConfig(engine, {
     ...stored,
     // What is copied from a web page may hold signs that nobody sees, and no service takes.

@@ -1,5 +1,5 @@
 import '../../page/styles/index.css';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { KEPT_KEY } from '../../contract/engines';
 import type { Requests } from '../../contract/requests';
@@ -85,6 +85,23 @@ test('what is chosen while a proxy is applied and tested does not count as appli
   await vi.waitFor(() => expect(text('#px-test')).toContain('测试连通性'));
   expect([text('#px-result'), text('#px-test-result')]).toEqual(['点「应用」后生效', '']);
   expect(desktop.heard).toContainEqual(['service:probe', 'volc']);
+});
+
+test('a key is saved, and other engines can be chosen, also where the page’s storage is full', async () => {
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  onTestFinished(() => full.mockRestore());
+  type('#eng-key', 'next-key');
+  press('#eng-save');
+  expect(toasts()).toEqual(['已保存到本机']);
+  press('#eng-sync-models');
+  answers[0]?.(reply(200, '{"data":["one"]}'));
+  await vi.waitFor(() => expect(text('#eng-test-result')).toContain('页面存储已满'));
+  press('#eng-picker-menu button:nth-child(2)');
+  expect(text('#eng-picker-btn')).not.toContain('自定义');
+  press('#eng-picker-menu button:nth-child(2)');
+  expect(text('#eng-picker-btn')).toContain('自定义');
 });
 
 test('who leaves with a key that is not stored is told so', () => {

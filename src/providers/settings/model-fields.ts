@@ -44,7 +44,7 @@ export function modelFields(shown: ShownEngine, changed: () => void): TemplateRe
       field: 'model',
       label: '生图模型',
       placeholder: '例如 flux-pro / sdxl-turbo',
-      note: '可从列表选择，也可直接填写服务商文档中的模型名；生成面板会同步使用。',
+      note: '可从列表选择，也可直接填写服务商文档中的模型名。新建的生成节点会使用它，已有的可在面板的「模型」里改选。',
       offered,
     });
   }

@@ -83,6 +83,9 @@ test('saving the fields keeps what the page does not show', async () => {
     baseURL: 'https://www.runninghub.cn',
   });
   expect(draftOf('deepseek')).toMatchObject({ model: 'deepseek-v4-pro', visionModel: 'deepseek-flash' });
+  // As a service's documents show a whole request.
+  saveEngineFrom({ ...draft, baseURL: 'https://own.example/v1/chat/completions' }, 'custom');
+  expect(draftOf('custom').baseURL).toBe('https://own.example/v1');
 });
 
 test.each([

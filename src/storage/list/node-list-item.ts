@@ -7,6 +7,7 @@ import { downloadImageByNode } from '../../canvas/kinds/image/file-actions';
 import { isImageNode } from '../../canvas/kinds/image/image-node';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import type { NodeEntry } from '../../canvas/stage/node-list';
+import { isRoomReference } from '../../canvas/stage/node-references';
 import { focusNode } from '../../canvas/stage/view/fitting';
 import { icon, svg } from '../../shell/icons';
 import { holdsCtrl } from '../../shell/keys/pressed';
@@ -49,7 +50,7 @@ export function nodeListItem(entry: NodeEntry, selectedAt: number, selectedCount
           <b>${title}</b>
           ${isFavorite(entry) ? html`<em>收藏</em>` : nothing} ${node.vdStar ? html`<em>★</em>` : nothing}
         </span>
-        <small>${joined(detail, node.vdRoom)}</small>
+        <small>${joined(detail, node.vdRoom, isRoomReference(node) && '空间参考')}</small>
       </button>
       <button
         class="icon-button"

@@ -9,6 +9,7 @@ import { placeholderPicture } from '../../canvas/stage/media/pictures';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { nodes } from '../../canvas/stage/node-list';
+import { setNodeReferences } from '../../canvas/stage/node-references';
 import { selection } from '../../canvas/stage/selection';
 import { layers, stage } from '../../canvas/stage/stage';
 import { setView, zoom } from '../../canvas/stage/view/view';
@@ -123,6 +124,9 @@ test('a search finds pictures by name, room and kind, and an empty list says why
   afterMutation();
   await until(() => expect(titles()).toEqual(['照片 1', '照片 2', '照片 3 收藏 ★', '侘寂 · 4 张']));
   expect(rows()[0]?.querySelector('small')?.textContent).toBe('原始 64×64 · 客厅');
+  setNodeReferences({ anchor: null, rooms: { 客厅: { nodeId: nodes[0]?.id } } });
+  afterMutation();
+  await until(() => expect(rows()[0]?.querySelector('small')?.textContent).toBe('原始 64×64 · 客厅 · 空间参考'));
 
   for (const [text, found] of [
     [' 变体卡 ', ['侘寂 · 4 张']],

@@ -15,7 +15,7 @@ import { pauseListThumbnailHydration } from './thumbnails';
 export function startNodeList(): void {
   render(
     html`
-      <h2>资产库</h2>
+      <h2>资产库 <small>项目资源与可复用资产</small></h2>
       <section id="asset-project-view" aria-label="项目资源"></section>
       <details id="list-undone" class="history" open hidden></details>
       <details class="history">

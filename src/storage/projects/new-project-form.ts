@@ -1,14 +1,14 @@
 import './new-project-form.css';
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { userAction } from '../../shell/user-action';
 import { createProject } from './project-actions';
 
-/** The field and the button that make a new project. */
-export function newProjectForm(placeholder: string): TemplateResult {
+/** The field and the button that make a new project, with these ids on the page. */
+export function newProjectForm(placeholder: string, ids?: { field: string; button: string }): TemplateResult {
   return html`
     <form class="new-project" @submit=${submit}>
-      <input class="field" name="name" placeholder=${placeholder} aria-label="项目名称" autocomplete="off" />
-      <button class="button primary">新建项目</button>
+      <input id=${ids?.field ?? nothing} class="field" name="name" placeholder=${placeholder} aria-label="项目名称" autocomplete="off" />
+      <button id=${ids?.button ?? nothing} class="button primary">新建项目</button>
     </form>
   `;
 }

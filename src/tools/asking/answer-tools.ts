@@ -15,7 +15,7 @@ export const reverseTool = answerTool({
   label: '反推提示词',
   subtitle: '分析图片生成提示词',
   icon: 'reverse',
-  offered: { island: { section: 'edit' } },
+  offered: { island: { section: 'edit' }, next: { before: 'panorama' } },
   ask: '分析图片',
   invitation: '点「分析图片」反推提示词',
 });

@@ -33,7 +33,7 @@ export const inpaintTool: Tool<Inpainting> = {
   label: '局部重绘',
   subtitle: '框选 / 圈选 / 魔术棒',
   icon: 'inpaint',
-  offered: { island: { section: 'edit', after: 'mark' }, next: { after: 'mark' } },
+  offered: { island: { section: 'edit', before: 'mark' }, next: { before: 'mark' } },
   layout: { top: 56, rows: 25, tail: 47 },
   read: storedInpainting,
   write: ({ vdInlineOps, vdInpaintEngine, vdInpaintModel, vdInpaintFeather }) => ({

@@ -183,7 +183,7 @@ test('a picture from a file is made at the end of an edge and connected there, a
   await page.getByRole('menuitem', { name: '图片输入' }).click();
   await vi.waitFor(() => expect(edges()).toHaveLength(1));
   const [, made] = nodes;
-  expect([made?.sceneNode.vdRoom, made?.sceneNode.vdLabel]).toEqual(['客厅', '客厅.png']);
+  expect([made?.sceneNode.vdRoom, made?.sceneNode.vdLabel]).toEqual(['客厅', '客厅']);
   await vi.waitFor(() => expect(toasts()).toEqual(['图片已导入']));
   await undo();
   expect([edges(), nodes.length]).toEqual([[], 1]);

@@ -22,8 +22,9 @@ export function offerNewNodes(): void {
   registerCanvasMenu((at) =>
     creatable().map((kind) => {
       const run = () => make(kind, { at, from: selectedFor(kind).filter((source) => takes(kind, source)) });
-      const { label, icon, before, after } = kind.create;
-      return { section: 'create', id: kind.type, label: `${label}节点`, icon, before, after, run };
+      const { aim, icon, before, after } = kind.create;
+      const label = `${kind.create.label}节点${aim ? `（${aim}）` : ''}`;
+      return { section: 'create', id: kind.type, label, icon, before, after, run };
     }),
   );
   registerNodeMenu('all', (node) =>
@@ -66,8 +67,9 @@ function entry(kind: Creatable, wanted: NewNode): AddNodeEntry {
 
 /** The selected pictures that a new node gets. */
 function selectedFor({ create }: Creatable): CanvasNode[] {
-  const only = activeMediaNode();
+  if (create.isMadeAlone) return [];
   if (create.takesSeveral) return selectedPictures();
+  const only = activeMediaNode();
   return only ? [only] : [];
 }
 

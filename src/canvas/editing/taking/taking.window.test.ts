@@ -139,6 +139,15 @@ test('files, the clipboard and the list beside the canvas bring pictures to the 
   expect([nodes.length, toasts()]).toEqual([4, []]);
 });
 
+test('several files come onto the canvas, also above a card: it does not offer to take them', async () => {
+  const files = [await file('木.png'), await file('石.png')];
+  const lit = dropOn(document.getElementById('canvas-mount'), [250, 100], ({ dataTransfer }) => {
+    for (const each of files) dataTransfer?.items.add(each);
+  });
+  await vi.waitFor(() => expect(toasts()).toEqual(['已导入 2 张并排开展开']));
+  expect([lit, given, nodes.length]).toEqual([[false, false], [], 6]);
+});
+
 test('what cannot take a file now says so, and why it has failed', async () => {
   hands.drop([await file('坏.png')], { x: 250, y: 100 });
   await vi.waitFor(() => expect(toasts()).toEqual(['拖入图片失败：无法读取']));

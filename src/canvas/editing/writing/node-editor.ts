@@ -1,6 +1,7 @@
 import './node-editor.css';
 import { html, render, type TemplateResult } from 'lit-html';
 import type { NodeRecord } from '../../../contract/canvas-state';
+import type { Command } from '../../../shell/keys/commands';
 import { openLayer } from '../../../shell/keys/layers';
 import { registerCanvasSaver } from '../../../shell/lasting-work';
 import { followMutations, saveSoon } from '../../stage/after-mutation';
@@ -132,14 +133,26 @@ function openForm(
   const before = written(form);
   wrap().append(form);
   placeAt(node, form, above);
-  const letGo = openLayer({ element: form, kind: 'panel', close: giveUp });
-  editors.set(node.vdId, {
+  const editor: OpenEditor = {
     form,
     before,
     draft: (record) => draft(record, written(form)),
     save: saveAndClose,
     close,
-  });
+  };
+  // Whoever has gone on with the canvas means that by Escape, and not what is half written here.
+  const isMeant = () => form.contains(document.activeElement) || !isChanged(editor);
+  const byKey: Command = {
+    id: 'close',
+    label: '关闭',
+    keys: ['Escape'],
+    once: true,
+    reach: 'fields',
+    when: isMeant,
+    run: giveUp,
+  };
+  const letGo = openLayer({ element: form, kind: 'panel', commands: [byKey] });
+  editors.set(node.vdId, editor);
   projectScope()?.showing.addEventListener('abort', close);
   return form;
 }

@@ -1,26 +1,28 @@
 import { html } from 'lit-html';
 import { logBoot } from '../../../shell/boot-log';
 import { registerNodeMenu } from '../../stage/menu/offers';
-import type { CanvasNode } from '../../stage/node-kinds';
+import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { changeFields } from '../history/fields';
 import { openNodeEditor } from './node-editor';
 
 /** Lets the user call a node something else. */
 export function renameNode(node: CanvasNode): void {
-  const { vdId: id, vdLabel: before = '' } = node;
+  const { vdId: id, vdLabel = '' } = node;
+  // What the user sees can be the name of its file.
+  const before = nodeKind(node.vdType)?.pictures?.listed?.(node)?.title || vdLabel;
   logBoot(`renameNode 打开: ${id}`);
   openNodeEditor(node, {
     label: '重命名',
     fields: html`<input class="field" name="label" .value=${before} aria-label="名称" autocomplete="off" autofocus />`,
     saveLabel: '确定',
     above: 54,
-    draft: (record, { label = '' }) => ({ ...record, label: label.trim() || before }),
+    draft: (record, { label = '' }) => ({ ...record, label: label.trim() || vdLabel }),
     save({ label = '' }) {
       const after = label.trim();
       logBoot(`renameNode 提交: ${id}`);
       const renamed = nodeById(id);
-      if (after && renamed) changeFields(renamed, { vdLabel: after }, '已重命名');
+      if (after && after !== before && renamed) changeFields(renamed, { vdLabel: after }, '已重命名');
     },
   });
 }

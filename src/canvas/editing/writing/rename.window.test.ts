@@ -31,3 +31,14 @@ test('a picture gets another name, which undo takes back; blanks are none', asyn
   }
   expect([node.vdLabel, historyDepth().undo]).toEqual(['客厅', 1]);
 });
+
+test('a picture that goes by its file is renamed from that name on', async () => {
+  openFreshProject();
+  const record = { id: 'photo', type: 'image', label: '参考图 1', fileName: '001-客厅.jpg' };
+  const node = await createImageNode(record, pictureURL(6, 6));
+  if (!node) throw new Error('no project');
+  renameNode(node);
+  expect(document.querySelector<HTMLInputElement>('.note-edit input')?.value).toBe('001-客厅');
+  await userEvent.keyboard('{Enter}');
+  expect([node.vdLabel, historyDepth().undo]).toEqual(['参考图 1', 0]);
+});

@@ -6,8 +6,7 @@ import { isComparableNode, setSelection } from '../../editing/selection/selectio
 import { fedBy } from '../../graph/connected';
 import { graphConnectionPorts } from '../../graph/connection-rules';
 import { collapsedRestoreEdges } from '../../graph/core';
-import { createGraphEdge } from '../../graph/edge-changes';
-import { graphStore, restoreGraphEdges } from '../../graph/open-graph';
+import { connect, graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { afterMutation } from '../../stage/after-mutation';
 import { arriving } from '../../stage/arrivals';
 import { taken } from '../../stage/history/places';
@@ -61,6 +60,8 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<WorkOutcom
   for (const record of records) {
     const at = { x: x + (number(record.x) ?? 0), y: y + (number(record.y) ?? 0) };
     const node = await build({ ...clonePlain(record), ...at, ...(card.vdRoom && { room: card.vdRoom }) });
+    // Some say in their own way which one they belong to.
+    if (node && card.vdRoom) node.vdRoom = card.vdRoom;
     if (showing.aborted) return givenUp;
     if (node) made.push(node);
     else unmade.push(record);
@@ -132,7 +133,8 @@ function leadFrom(made: readonly CanvasNode[], { to, port, role }: EdgeRecord): 
     !!target &&
     ends.filter(
       (picture) =>
-        graphConnectionPorts(picture, target).includes(port) && !!createGraphEdge(picture, target, role, port),
+        graphConnectionPorts(picture, target).includes(port) &&
+        !!connect({ from: picture.vdId, to, port, role }, false),
     ).length > 0
   );
 }

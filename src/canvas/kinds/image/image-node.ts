@@ -1,5 +1,6 @@
 import Konva from 'konva';
 import type { NodeRecord } from '../../../contract/canvas-state';
+import { fileTitle } from '../../../contract/file-names';
 import { randomBase36 } from '../../../contract/ids';
 import { clonePlain } from '../../../contract/plain';
 import { amount, number, text } from '../../cards/record-fields';
@@ -112,7 +113,7 @@ const UNNAMED = new RegExp(`^${UNNAMED_PICTURE}( \\d+)?$`);
 /** The picture's own name, or that of its file; empty where it has neither. */
 export function pictureName({ vdLabel, vdFileName = '' }: Partial<Pick<ImageNode, 'vdLabel' | 'vdFileName'>>): string {
   if (vdLabel && !UNNAMED.test(vdLabel)) return vdLabel;
-  return vdFileName.replace(/\.[^.]*$/, '') || vdLabel || '';
+  return fileTitle(vdFileName) || vdLabel || '';
 }
 
 /** What the border of a picture's card tells. */

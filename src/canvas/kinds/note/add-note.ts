@@ -11,21 +11,26 @@ import { noteKind, resultKey } from './note-kind';
 import { isNote, type NoteNode } from './note-node';
 
 /** Puts an empty note on the canvas, its upper left corner at this point of the world, or near it where it would be cut off. */
-export async function addNote(at: Point): Promise<NoteNode | undefined> {
+export function addNote(at: Point): Promise<NoteNode | undefined> {
+  return addEmpty({ record: wholeInView(at) });
+}
+
+/** The same in the middle of the view or, where something lies there, near it. */
+export function addNoteAtCenter(): Promise<NoteNode | undefined> {
+  return addEmpty({ near: inTheMiddle() });
+}
+
+async function addEmpty({ record, near }: { record?: Point; near?: Point }): Promise<NoteNode | undefined> {
   const scope = requireProject();
   await scope?.loaded;
   if (!scope?.isOpen()) return undefined;
   return makeNode(noteKind, {
-    record: { ...whole(clampGraphNodeWorld(at, NOTE_W, NODE_CARD_H)), createdAt: Date.now(), title: '工作记录' },
+    record: { ...record, createdAt: Date.now(), title: '工作记录' },
+    ...(near && { near }),
     message: '便签已创建',
     step: '创建便签',
     isLeft: true,
   });
-}
-
-export function addNoteAtCenter(): Promise<NoteNode | undefined> {
-  const [x, y] = centerWorld();
-  return addNote({ x, y });
 }
 
 /**
@@ -52,23 +57,27 @@ function addAnswer({
 }: Record<'text' | 'label' | 'source' | 'toolKind' | 'resultKey', string>): NoteNode {
   const title = label || '工作台结果';
   const source = nodeById(sourceId);
-  const [x, y] = centerWorld();
   return makeNode(noteKind, {
+    ...(source ? { beside: source } : { near: inTheMiddle() }),
     record: {
-      ...(!source && whole({ x, y })),
       createdAt: Date.now(),
       ...answer,
       title,
       label: title,
       source: sourceId,
     },
-    beside: source,
     message: `已把结果放到画布：${title}`,
     step: '创建结果记录',
   });
 }
 
-/** As it will be stored. */
-function whole({ x, y }: Point): Point {
+/** Where a note begins that is to be seen whole, as it will be stored. */
+function wholeInView(at: Point): Point {
+  const { x, y } = clampGraphNodeWorld(at, NOTE_W, NODE_CARD_H);
   return { x: Math.round(x), y: Math.round(y) };
+}
+
+function inTheMiddle(): Point {
+  const [x, y] = centerWorld();
+  return wholeInView({ x, y });
 }

@@ -10,6 +10,8 @@ import { canvasNodes } from '../../stage/node-list';
 import { changeProject } from '../../stage/project-scope';
 import { selection } from '../../stage/selection';
 import { layers, mount } from '../../stage/stage';
+import { fastVisualNodeRect } from '../../stage/view/boxes';
+import { isTaken } from '../../stage/view/free-place';
 import { setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../test-nodes';
@@ -159,6 +161,15 @@ test('the editor opens in the window with the keys, and is left without a change
   await userEvent.keyboard('改了{Escape}');
   expect([editor(), written(note).text, historyDepth().undo]).toEqual([null, '原文', 0]);
 
+  // On the canvas, Escape is for what is selected there.
+  editNote(note);
+  await userEvent.keyboard('，还没写完');
+  await userEvent.click(mount(), { position: { x: 300, y: 500 } });
+  select(note);
+  await userEvent.keyboard('{Escape}');
+  expect([selection(), page.getByLabelText('内容').element()]).toMatchObject([[], { value: '原文，还没写完' }]);
+  await page.getByRole('button', { name: '取消' }).click();
+
   editNote(note);
   await page.getByLabelText('记录标题').click();
   await userEvent.keyboard('{End}二{Enter}{Control>}{End}{/Control}，再改{Control>}{Enter}{/Control}');
@@ -227,6 +238,9 @@ test("a tool's answer comes beside its picture, and a later one takes its place"
   registerAnsweringTools(openTool);
   await userEvent.keyboard('{Enter}');
   expect([openTool.mock.calls, selection()]).toEqual([[['reverse']], [source]]);
+
+  const [one, other] = [addTextResultNode('暖光'), addTextResultNode('冷光', '', 'gone')];
+  expect([one, other].map((note) => note && isTaken(fastVisualNodeRect(note), note))).toEqual([false, false]);
 
   changeProject(null);
   await addNoteAtCenter();

@@ -26,15 +26,23 @@ export function fitView(): void {
 export function fitToNodes(wanted: readonly CanvasNode[], besides = 0): boolean {
   const bounds = unionOf(wanted.filter((node) => node.getStage()).map(fastVisualNodeRect));
   if (!bounds || !Object.values(bounds).every(Number.isFinite)) return false;
-  showBox(bounds, (area) => clamp(zoomFor(bounds, 80, area), 0.08, 1), besides);
+  fitTo(bounds, besides);
   return true;
 }
 
 /** Shows these nodes, unless all of them are seen already. */
 export function bringIntoView(wanted: readonly CanvasNode[]): void {
-  const present = wanted.filter((node) => node.getStage());
-  const bounds = unionOf(present.map(fastVisualNodeRect));
-  if (bounds && !isWithin(bounds, seenWorld())) fitToNodes(present);
+  const bounds = unionOf(wanted.filter((node) => node.getStage()).map(fastVisualNodeRect));
+  if (bounds) bringPlaceIntoView(bounds);
+}
+
+/** The same for a part of the world where there may be nothing yet. */
+export function bringPlaceIntoView(place: Box): void {
+  if (!isWithin(place, seenWorld())) fitTo(place);
+}
+
+function fitTo(box: Box, besides = 0): void {
+  showBox(box, (area) => clamp(zoomFor(box, 80, area), 0.08, 1), besides);
 }
 
 /**

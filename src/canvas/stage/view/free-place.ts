@@ -126,6 +126,30 @@ function besideAll(taken: readonly Box[], wished: Box, other: Point): Box[] {
   return [...across].flatMap((x) => [...down].map((y) => ({ x, y, width, height })));
 }
 
+/**
+ * Where several nodes together come to lie that nobody has given a place: at the wished one or, where they would cover
+ * something, right beside all that is in the way, on the side that is nearest.
+ */
+export function groupPlace(wished: Box): Point {
+  const taken = [...canvasNodes().map(fastVisualNodeRect), ...comingBoxes()].map((box) => grownBox(box, APART));
+  // In whole units, a box that has been moved past another never touches it.
+  const [width, height] = [Math.ceil(wished.width), Math.ceil(wished.height)];
+  const passing: ((inTheWay: readonly Box[]) => Partial<Point>)[] = [
+    (boxes) => ({ x: Math.ceil(Math.max(...boxes.map((box) => box.x + box.width))) }),
+    (boxes) => ({ y: Math.ceil(Math.max(...boxes.map((box) => box.y + box.height))) }),
+    (boxes) => ({ x: Math.floor(Math.min(...boxes.map((box) => box.x))) - width }),
+    (boxes) => ({ y: Math.floor(Math.min(...boxes.map((box) => box.y))) - height }),
+  ];
+  const places = passing.map((past) => {
+    let place: Point = { x: wished.x, y: wished.y };
+    const inTheWay = () => taken.filter((other) => sharedBox({ ...place, width, height }, other));
+    for (let boxes = inTheWay(); boxes.length > 0; boxes = inTheWay()) place = { ...place, ...past(boxes) };
+    return place;
+  });
+  const far = ({ x, y }: Point) => Math.abs(x - wished.x) + Math.abs(y - wished.y);
+  return places.reduce((nearest, place) => (far(place) < far(nearest) ? place : nearest));
+}
+
 /** Where a node is to lie, unless something lies there or will: then near it. */
 export function freePlaceAt({ x, y, width, height }: Box, moving?: CanvasNode): Point {
   return isTaken({ x, y, width, height }, moving)

@@ -6,6 +6,7 @@ import type { Box } from './boxes';
 import {
   findFreeNodePlacement,
   freePlaceAt,
+  groupPlace,
   nearestFreePlace,
   nodeVisualBox,
   ownMiddle,
@@ -55,6 +56,18 @@ test('where all that is in view is taken, it lies as near as can be', () => {
     [300, 200],
     [92, 482],
   ]);
+});
+
+test('several nodes together lie right beside all that is in their way, on the nearest side', () => {
+  const group = (x: number, y: number) => at(groupPlace({ x, y, width: 500.4, height: 300 }));
+  expect(group(0, 0)).toEqual([0, 0]);
+  putCard('wall', 100, 100, 400, 60);
+  expect(group(0, 0)).toEqual([0, 196]);
+  coming = [{ x: 0, y: 400.5, width: 50, height: 50 }];
+  expect(group(0, 0)).toEqual([0, -236]);
+  putCard('above', 0, -2000, 600, 1950);
+  expect(group(0, 0)).toEqual([-437, 0]);
+  expect(group(480, 0)).toEqual([536, 0]);
 });
 
 test('beside its source, a node keeps to the right, and else to a side that has room', () => {

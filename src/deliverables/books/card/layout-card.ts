@@ -4,6 +4,7 @@ import { amount } from '../../../canvas/cards/record-fields';
 import { keepStored } from '../../../canvas/cards/stored-record';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../../canvas/stage/constants';
+import { workOn } from '../../../canvas/stage/node-work/node-work';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import { putPicture } from '../../../canvas/stage/textures/card-pictures';
 import { grownBox } from '../../../canvas/stage/view/boxes';
@@ -79,7 +80,7 @@ function face(card: LayoutNode): Piece[] {
       width: LAYOUT_W - 48 - 12,
     }),
     ...paperUnder(layout.aspect),
-    cardFooter('双击编辑', 120),
+    cardFooter(workOn(card)?.words ?? '双击编辑', 230),
     ...(pages > 1 ? pageButtons(card, `${page + 1} / ${pages}`) : []),
   ];
 }

@@ -9,6 +9,7 @@ import { nodeById } from '../../../canvas/stage/node-list';
 import { type ProjectScope, requireProject } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { currentRoom } from '../../../canvas/stage/state-sections';
+import { fileTitle } from '../../../contract/file-names';
 import { answered } from '../../../contract/outcome';
 import { failureText } from '../../../contract/plain';
 import type { LayoutConfig, LayoutItem } from '../config/layout-config';
@@ -27,7 +28,7 @@ async function bring(scope: ProjectScope, id: string, incoming: readonly Incomin
   for (const { picture, fileName = '' } of incoming) {
     try {
       const stored = answered(await storeImage(scope.project, picture));
-      const label = fileName.replace(/\.[^.]*$/, '') || '拖入图片';
+      const label = fileTitle(fileName) || '拖入图片';
       items.push({ src: stored.name, label, room: nodeById(id)?.vdRoom || currentRoom() });
     } catch (failure) {
       say(`拖入图片失败：${failureText(failure)}`, true);

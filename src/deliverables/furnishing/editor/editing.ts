@@ -110,7 +110,7 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     write() {
       const message = '软装提取与选品已更新';
       if (JSON.stringify(editing.list) === JSON.stringify(live().vdSoft)) say(message);
-      else changeFields<SoftNode>(live(), { vdSoft: editing.list, vdRoom: editing.list.room }, message);
+      else changeFields<SoftNode>(live(), { vdSoft: editing.list }, message);
     },
     end() {
       endEditing();

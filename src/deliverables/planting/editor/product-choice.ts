@@ -3,6 +3,7 @@ import { storeImage } from '../../../canvas/kinds/image/store-image';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../../canvas/stage/node-list';
 import { projectScope } from '../../../canvas/stage/project-scope';
+import { fileTitle } from '../../../contract/file-names';
 import { answered } from '../../../contract/outcome';
 import type { SoftItem } from '../../furnishing/items';
 import { isSoftNode } from '../../furnishing/soft-node';
@@ -36,7 +37,7 @@ export async function softPlantImportProductImage(item: SoftPlantItem): Promise<
   if (!file) return false;
   const stored = answered(await storeImage(scope.project, file));
   const productThumb = await softPlantFileThumb(stored.name);
-  take(item, { productImage: stored.name, productThumb }, file.name.replace(/\.[^.]*$/, ''));
+  take(item, { productImage: stored.name, productThumb }, fileTitle(file.name));
   return true;
 }
 

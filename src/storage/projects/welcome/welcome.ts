@@ -36,7 +36,7 @@ export async function openWelcome(): Promise<void> {
         ${keyed(quote, html`<p id="welcome-quote" class=${quote === firstQuote ? '' : 'new'}>${quote}</p>`)}
         <p class="note">继续最近的项目，或开始一份新的设计。切换项目时会自动保存当前进度。</p>
         ${recentProjects(projects)}
-        ${newProjectForm('新建项目，如：样板间-三居室140㎡')}
+        ${newProjectForm('新建项目，如：样板间-三居室140㎡', { field: 'new-proj-name', button: 'btn-new-proj' })}
         <footer>
           <button id="btn-open-proj" class="button quiet" type="button" title="打开本地工程文件" @click=${openFiles}>
             打开本地工程

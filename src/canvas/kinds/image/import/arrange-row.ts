@@ -1,5 +1,7 @@
 import { inColumns } from '../../../editing/arranging/columns';
+import { NODE_CARD_H } from '../../../stage/constants';
 import type { Size } from '../../../stage/media/pictures';
+import { type Box, unionOf } from '../../../stage/view/boxes';
 import type { Point } from '../../../stage/view/view';
 import { cardWidth, type ImageNode } from '../image-node';
 
@@ -12,7 +14,7 @@ const STRIP = 0.5;
 /** How many pictures are a row, and how many are two columns that can still be looked at together. */
 const MOST_IN = { row: 3, twoColumns: 8 };
 
-interface Expected {
+export interface Expected {
   count: number;
   /** Those of the pictures that are known: enough of them to settle the width of a column. */
   sizes: readonly Size[];
@@ -26,19 +28,39 @@ interface Expected {
  * gets its place and its size for good, and one that fails leaves no gap.
  */
 export function arrangeRow(expected: Expected, centre: Point): (image: ImageNode) => void {
+  const nextBox = arrangement(expected);
+  let corner: Point | undefined;
+  return (image) => {
+    const { x, y, width, height, scale } = nextBox(image.size());
+    corner ??= { x: centre.x - width / 2, y: centre.y - height / 2 };
+    // As it will be stored.
+    image.position({ x: Math.round(corner.x + x), y: Math.round(corner.y + y) });
+    image.scale({ x: scale, y: scale });
+  };
+}
+
+/** How large all of them together will be, and the first one. */
+export function extentOf(expected: Expected): Size & { first: Size } {
+  const { count, sizes } = expected;
+  const nextBox = arrangement(expected);
+  const boxes = Array.from({ length: count }, (_, place) => {
+    const { width, height } = sizes[place % sizes.length] ?? { width: 1, height: 1 };
+    return nextBox({ width: cardWidth(width, height), height: NODE_CARD_H });
+  });
+  const { width, height } = unionOf(boxes) ?? { width: 0, height: 0 };
+  return { width, height, first: boxes[0] ?? { width, height } };
+}
+
+/** Answers the place and the size of one card after the other, from the corner of the first on. */
+function arrangement(expected: Expected): (card: Size) => Box & { scale: number } {
   const isRow = expected.sizes.length === 0 || expected.count <= MOST_IN.row;
   const shared = isRow ? undefined : columnWidth(expected.sizes);
   const isMany = !!shared && expected.count > MOST_IN.twoColumns;
   const nextPlace = isMany ? inBlock(expected, shared) : inRows(shared ? 2 : expected.count);
-  let corner: Point | undefined;
-  return (image) => {
-    const scale = shared ? shared / image.width() : 1;
-    const [width, height] = [image.width() * scale, image.height() * scale];
-    corner ??= { x: centre.x - width / 2, y: centre.y - height / 2 };
-    const { x, y } = nextPlace({ width, height });
-    // As it will be stored.
-    image.position({ x: Math.round(corner.x + x), y: Math.round(corner.y + y) });
-    image.scale({ x: scale, y: scale });
+  return (card) => {
+    const scale = shared ? shared / card.width : 1;
+    const size = { width: card.width * scale, height: card.height * scale };
+    return { ...nextPlace(size), ...size, scale };
   };
 }
 

@@ -16,20 +16,23 @@ import { redrawNodes } from '../../../stage/scene/redrawing-nodes';
 import { isCulled } from '../../../stage/scene/scene-runtime';
 import { withoutDrawing } from '../../../stage/scene/without-drawing';
 import { freeFrame } from '../../../stage/textures/quiet';
-import { bringIntoView } from '../../../stage/view/fitting';
+import type { Box } from '../../../stage/view/boxes';
+import { bringIntoView, bringPlaceIntoView } from '../../../stage/view/fitting';
 import { freeArea } from '../../../stage/view/free-area';
-import { ownMiddle } from '../../../stage/view/free-place';
+import { groupPlace, ownMiddle } from '../../../stage/view/free-place';
 import { centerWorld, isSameView, type Point, shownView } from '../../../stage/view/view';
 import { prepareImage } from '../add-image';
 import { fullSizesOf } from '../full-size';
 import type { ImageNode } from '../image-node';
 import { storeImage } from '../store-image';
-import { arrangeRow } from './arrange-row';
+import { arrangeRow, type Expected, extentOf } from './arrange-row';
 import { endProgress, sayProgress } from './progress';
 
 interface Batch {
   /** The world point that the first picture is centred on, asked for when it begins to come; else the middle of the view. */
   at?(): Point | undefined;
+  /** Where nobody has named a point, they come beside what is there, and cover nothing. */
+  isApart?: boolean;
   /** What the undo step is called in the log. */
   step: string;
   /** What several pictures are announced with, and a single one. */
@@ -44,6 +47,13 @@ interface Batch {
    * capture.
    */
   made?(node: ImageNode, capture: CreationCapture): void;
+}
+
+/** Where the pictures will be that are still to come. */
+const places = new Map<Batch, Box>();
+
+export function comingPictures(): readonly Box[] {
+  return [...places.values()];
 }
 
 /** While one picture is decoded, so many after it are stored. */
@@ -65,7 +75,11 @@ const NAMED = 3;
  */
 export async function bringPictures(pictures: readonly Incoming[], batch: Batch): Promise<number> {
   const scope = requireProject();
-  return scope ? arriving(scope, bringIn(scope, pictures, batch)).finally(endProgress) : 0;
+  if (!scope) return 0;
+  return arriving(scope, bringIn(scope, pictures, batch)).finally(() => {
+    places.delete(batch);
+    endProgress();
+  });
 }
 
 async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch: Batch): Promise<number> {
@@ -73,14 +87,17 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   if (!scope.isOpen()) return 0;
   const capture = beginCreationCapture();
   const [x, y] = centerWorld();
-  const at = ownMiddle(batch.at?.() ?? { x, y });
+  const wished = batch.at?.();
   // They come from the top to the bottom: after one that lies below the view, none is seen.
   let last: ImageNode | undefined;
   const isSeen = () => !last || !isCulled(last);
   const coming = pictures.slice(0, AHEAD).map((picture) => begin(scope, picture, isSeen));
   const sizes = await sizesOf(pictures.slice(0, MEASURED));
+  if (!scope.isOpen()) return 0;
   const { width, height } = freeArea();
-  const place = arrangeRow({ count: pictures.length, sizes, viewShape: width / height }, at);
+  const expected = { count: pictures.length, sizes, viewShape: width / height };
+  const isApart = batch.isApart && !wished;
+  const place = arrangeRow(expected, isApart ? ownPlace(batch, expected, { x, y }) : ownMiddle(wished ?? { x, y }));
   const failures = new Map<string, string[]>();
   const made: ImageNode[] = [];
   const fresh: ImageNode[] = [];
@@ -128,6 +145,20 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   redrawNodes(fresh);
   afterMutation((count > 1 && batch.done?.(count)) || batch.doneOne || '图片已导入', made);
   return count;
+}
+
+/**
+ * Takes a free place for all of them together, which is seen from then on. Answers where in it the middle of the first one
+ * is.
+ */
+function ownPlace(batch: Batch, expected: Expected, middle: Point): Point {
+  const { width, height, first } = extentOf(expected);
+  const [right, down] = [first.width / 2, first.height / 2];
+  const wished = { x: middle.x - right, y: middle.y - down, width, height };
+  const place = { ...wished, ...groupPlace(wished) };
+  places.set(batch, place);
+  if (place.x !== wished.x || place.y !== wished.y) bringPlaceIntoView(place);
+  return { x: place.x + right, y: place.y + down };
 }
 
 /** Each picture is seen, and saved, as soon as it is there. A frame comes before the next ones. */

@@ -61,7 +61,7 @@ function dropFiles(files: readonly File[], event: DragEvent, target: PictureTarg
     say(holdsFolder(event) ? '未识别到图片文件，请打开文件夹，拖入其中的图片' : '未识别到图片文件');
     return;
   }
-  if (target && files.length === 1) {
+  if (target) {
     void givePictures(target, { nodes: [], incoming });
     return;
   }
@@ -75,8 +75,15 @@ function dropFiles(files: readonly File[], event: DragEvent, target: PictureTarg
 function targetOf(event: DragEvent): PictureTarget | undefined {
   const { target: over, clientX, clientY } = event;
   const target = over instanceof Element ? pictureTargetAt({ x: clientX, y: clientY }, over) : undefined;
+  if (!target) return undefined;
   // Whoever brings a file is told why there is no room for it.
-  return target && carriesPictures(event) && !hasRoom(target) ? undefined : target;
+  if (carriesPictures(event)) return hasRoom(target) ? target : undefined;
+  return target.zone || countFiles(event) === 1 ? target : undefined;
+}
+
+/** The browser hands over the files themselves only where they are let go. */
+function countFiles({ dataTransfer }: DragEvent): number {
+  return [...(dataTransfer?.items ?? [])].filter(({ kind }) => kind === 'file').length;
 }
 
 function holdsFolder({ dataTransfer }: DragEvent): boolean {

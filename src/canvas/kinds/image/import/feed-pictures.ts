@@ -1,3 +1,4 @@
+import { fileTitle } from '../../../../contract/file-names';
 import { connectMade } from '../../../editing/connecting/add-node-menus';
 import { connectAll } from '../../../editing/connecting/pairs';
 import { freePicturePort, graphPortForConnection } from '../../../graph/connection-rules';
@@ -25,7 +26,7 @@ export async function feedPictures(target: CanvasNode, { nodes, incoming }: Give
   if (!incoming.length) return;
   const done = `图片已拖入「${target.vdLabel || '节点'}」`;
   await bringPictures(
-    incoming.map((picture) => ({ ...picture, label: () => picture.fileName || '节点输入图' })),
+    incoming.map((picture) => ({ ...picture, label: () => fileTitle(picture.fileName) || '节点输入图' })),
     {
       step: '拖图到节点',
       done: () => done,

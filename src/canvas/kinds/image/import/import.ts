@@ -4,7 +4,8 @@ import { registerShortcut } from '../../../../shell/settings/shortcuts';
 import { type Incoming, incomingFile } from '../../../stage/media/new-pictures';
 import { commandEntry, registerCanvasMenu } from '../../../stage/menu/offers';
 import { nodes } from '../../../stage/node-list';
-import { bringPictures } from './batch';
+import { registerComingNodes } from '../../../stage/view/free-place';
+import { bringPictures, comingPictures } from './batch';
 import { choosePictures } from './choosing';
 import { startDrop } from './drop';
 import { startPaste } from './paste';
@@ -15,6 +16,7 @@ export function startImport(): void {
   startDrop();
   startPaste();
   startProgress();
+  registerComingNodes(comingPictures);
   registerCommand({
     id: 'import',
     label: '导入图片',
@@ -28,13 +30,13 @@ export function startImport(): void {
   registerCanvasMenu(() => [{ ...commandEntry('import'), section: 'add' }]);
 }
 
-/** Lets the user choose picture files and puts them in the middle of the view. */
+/** Lets the user choose picture files and puts them beside what is in the middle of the view. */
 export async function importFromDialog(): Promise<void> {
   const chosen = await choosePictures();
   if (chosen.length > 0) await importNumbered(chosen.map(incomingFile));
 }
 
-/** Puts pictures in the middle of the view. */
+/** Puts pictures beside what is in the middle of the view. */
 export async function importDataURLs(dataURLs: readonly string[]): Promise<void> {
   await importNumbered(dataURLs.map((dataURL) => ({ picture: dataURL })));
 }
@@ -42,7 +44,7 @@ export async function importDataURLs(dataURLs: readonly string[]): Promise<void>
 function importNumbered(pictures: readonly Incoming[]): Promise<number> {
   return bringPictures(
     pictures.map((picture) => ({ ...picture, label: nextLabel })),
-    { step: '导入图片', done: (made) => `已导入 ${made} 张并排开展开` },
+    { isApart: true, step: '导入图片', done: (made) => `已导入 ${made} 张并排开展开` },
   );
 }
 

@@ -7,10 +7,11 @@ import { canvasNodes, nodes } from '../../../stage/node-list';
 import { changeProject, projectScope } from '../../../stage/project-scope';
 import { selection } from '../../../stage/selection';
 import { layers, mount } from '../../../stage/stage';
-import { isWithin, stageBox, unionOf } from '../../../stage/view/boxes';
+import { type Box, fastVisualNodeRect, isWithin, sharedBox, stageBox, unionOf } from '../../../stage/view/boxes';
 import { seenWorld } from '../../../stage/view/on-screen';
 import { setView } from '../../../stage/view/view';
 import { openFreshProject, openProject, openTestNodes, pictureURL, storePicture, toasts } from '../../../test-nodes';
+import { importDataURLs } from './import';
 
 const answers = openTestNodes();
 
@@ -62,6 +63,8 @@ function boxes() {
     return { x: Math.round(box.x), y: Math.round(box.y), width: Math.round(box.width), height: Math.round(box.height) };
   });
 }
+
+const covered = (all: Box[]) => all.filter((box) => all.some((other) => other !== box && sharedBox(box, other)));
 
 const labels = () => nodes.map(({ sceneNode }) => sceneNode.vdLabel);
 
@@ -341,4 +344,13 @@ test('Ctrl+O brings chosen pictures, numbered on from those that are there; pres
   press('o');
   await until(() => expect(toasts()).toHaveLength(4));
   expect(labels()).toEqual(['参考图 1', '参考图 2', '参考图 3', '参考图 4']);
+  // The second ones are seen beside the first.
+  const present = canvasNodes().map(fastVisualNodeRect);
+  expect(covered(present)).toEqual([]);
+  for (const box of present.slice(2)) expect(isWithin(box, seenWorld())).toBe(true);
+
+  // Also while those are still coming.
+  await Promise.all([importDataURLs([pictureURL(3, 2), pictureURL(2, 3)]), importDataURLs([pictureURL(3, 2)])]);
+  expect(canvasNodes()).toHaveLength(7);
+  expect(covered(canvasNodes().map(fastVisualNodeRect))).toEqual([]);
 });

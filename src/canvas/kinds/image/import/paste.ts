@@ -1,3 +1,4 @@
+import { fileTitle } from '../../../../contract/file-names';
 import type { ClipboardContent } from '../../../../contract/requests';
 import { request } from '../../../../desktop/seam';
 import { canvasHasKeys } from '../../../../shell/keys/keyboard';
@@ -83,7 +84,7 @@ async function readAndPaste(scope: ProjectScope, at: Point | undefined, own: Own
 }
 
 /**
- * Puts pictures from the system's clipboard at a point, under the pointer, or in the middle of the view. The zone of a panel
+ * Puts pictures from the system's clipboard at a point, under the pointer, or beside what is in view. The zone of a panel
  * that the user points at takes them instead.
  */
 async function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Promise<void> {
@@ -95,6 +96,7 @@ async function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Pro
   const made: ImageNode[] = [];
   await bringPictures(pictures, {
     at: () => at ?? pointerOnCanvas(),
+    isApart: true,
     step: FROM_CLIPBOARD,
     done: (made) => `已粘贴 ${made} 张`,
     failed: '粘贴失败：',
@@ -157,7 +159,7 @@ function bitmap(dataURL: string): Incoming {
 
 function labelled(file: File): Incoming {
   if (file.name === UNNAMED) return { label: () => FROM_CLIPBOARD, picture: file };
-  return { fileName: file.name, label: () => file.name.replace(/\.[^.]*$/, '') || FROM_CLIPBOARD, picture: file };
+  return { fileName: file.name, label: () => fileTitle(file.name) || FROM_CLIPBOARD, picture: file };
 }
 
 /** The zone for pictures that has the focus or, without one, lies under the pointer. */

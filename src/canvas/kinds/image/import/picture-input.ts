@@ -1,3 +1,4 @@
+import { fileTitle } from '../../../../contract/file-names';
 import { connectMade, registerUpstreamNodes } from '../../../editing/connecting/add-node-menus';
 import { PORT } from '../../../graph/core';
 import { graphNodePortTypes } from '../../../graph/node-ports';
@@ -15,17 +16,20 @@ export function offerPictureInput(): void {
       async run() {
         const [file] = await choosePictures();
         if (!file) return;
-        await bringPictures([{ fileName: file.name, picture: file, label: () => file.name || '节点输入图' }], {
-          at: () => at,
-          step: '创建上游图片节点',
-          failed: '创建上游节点失败：',
-          made(picture) {
-            // Its port is where the edge was let go.
-            picture.x(Math.round(at.x - picture.width()));
-            picture.vdRoom = target.vdRoom || picture.vdRoom;
-            connectMade('图片已导入', picture, target);
+        await bringPictures(
+          [{ fileName: file.name, picture: file, label: () => fileTitle(file.name) || '节点输入图' }],
+          {
+            at: () => at,
+            step: '创建上游图片节点',
+            failed: '创建上游节点失败：',
+            made(picture) {
+              // Its port is where the edge was let go.
+              picture.x(Math.round(at.x - picture.width()));
+              picture.vdRoom = target.vdRoom || picture.vdRoom;
+              connectMade('图片已导入', picture, target);
+            },
           },
-        });
+        );
       },
     },
   ]);
