@@ -32,7 +32,7 @@ export function startGeneration(): void {
   registerNodeKind(paramKind);
   registerRecipeEngine(() => currentRecipe()?.engineId ?? '');
   followNewKeys(takeUpFirstEngine);
-  // What none has been chosen for follows the settings.
+  // What they offer is known from the settings.
   followEngines(() => invalidatePersistentPanels());
   offerGenerators();
   startErrorCards();

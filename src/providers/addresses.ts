@@ -12,6 +12,14 @@ export function isArk(baseURL: string): boolean {
   return /\.(volces|bytepluses)\.com$/i.test(URL.parse(baseURL)?.hostname ?? '');
 }
 
+/**
+ * A model's name as it tells of its family. 火山方舟 lets its users have endpoints of their own, whose ids say nothing; of
+ * those that draw, all are Seedream's.
+ */
+export function tellingName(model: string, baseURL: string): string {
+  return isArk(baseURL) && model.startsWith('ep-') ? `seedream ${model}` : model;
+}
+
 /** The addresses below which an engine's API may lie, the likeliest first. */
 export function urlCandidates(engine: string, baseURL: string): string[] {
   const base = withoutSlash(baseURL);

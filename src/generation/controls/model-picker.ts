@@ -30,7 +30,7 @@ export function modelPicker({ engineId, models, current, isOff, onSelect }: Pick
   });
 }
 
-/** What is chosen in vain is marked: no picture is ordered from a model that the service has not listed. */
+/** Marked is what would be chosen in vain: nearly every service lists all that it draws with. */
 function missingNote(engineId: string, id: string): Pick<Option, 'note'> {
   return modelAvailability(engineId, id).status === 'missing' ? { note: '不在模型目录中' } : {};
 }

@@ -1,5 +1,4 @@
 import type { Option } from '../../canvas/editing/controls/choice';
-import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { modelsForEngine } from '../../providers/registry/catalogue';
@@ -62,7 +61,6 @@ export function takeUpFirstEngine(engine: string): void {
     if ((!isGeneratorNode(node) && !isParamNode(node)) || !isUnchosen(node.vdParams)) continue;
     settleParams(node, engineChange(engine));
   }
-  invalidatePersistentPanels();
 }
 
 /** What is chosen on a panel is the engine's model in the settings, too, and that of generators for which none is chosen. */

@@ -81,7 +81,7 @@ function forPicture(node: CanvasNode): NodeEntry[] {
   return [
     {
       section: 'next',
-      before: 'links',
+      after: 'layout',
       id: 'plan',
       label: '新建平面表现节点',
       when: node.vdType === 'image',
@@ -89,7 +89,7 @@ function forPicture(node: CanvasNode): NodeEntry[] {
     },
     {
       section: 'next',
-      before: 'links',
+      after: 'plan',
       id: 'concept',
       label: '新建概念效果图节点',
       when: !isVisual,

@@ -14,8 +14,8 @@ import type { SetUpEngine } from './set-up';
 const LEAST_LIMIT = 5000;
 
 /** How many milliseconds a call may take. A picture of 4K can take three minutes, one of Seedream Pro over four. */
-function budgetFor({ model, effectiveSize }: PreparedImageRequest): number {
-  if (/seedream.*pro/i.test(model)) return 300_000;
+function budgetFor({ model, effectiveSize, isArk }: PreparedImageRequest): number {
+  if (isArk || /seedream.*pro/i.test(model)) return 300_000;
   return effectiveSize.toUpperCase() === '4K' ? 240_000 : 180_000;
 }
 

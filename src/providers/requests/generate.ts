@@ -51,7 +51,8 @@ function refuseUnfit({ id, model }: SetUpEngine, { maskDataURL, inpaintOverlayDa
     );
   }
   const { status, message } = modelAvailability(id, model);
-  if (status === 'missing') refuse(message);
+  // The user can type any name there. Few services list all that they have, such as endpoints of the user's own.
+  if (status === 'missing' && id !== 'custom') refuse(message);
   if ((maskDataURL || inpaintOverlayDataURL) && inpaintRouteFor(id, model) === 'unsupported') {
     refuse('当前模型不支持局部重绘。请改用 GPT Image 系列，或支持参考图编辑的 NanoBanana / 豆包 Seedream 模型。');
   }

@@ -475,6 +475,16 @@ test.each<[string, string, Partial<GenerateOptions>, string]>([
   expect(calls).toEqual([]);
 });
 
+test('a model of the user’s own is asked for, though its service does not list it', async () => {
+  localStorage.setItem('vd_models_custom', '["flux-pro"]');
+  await expect(generate('custom', { prompt: '客厅', model: 'ep-20260101-abcde' })).resolves.toBe(MADE);
+  expect(calls[0]?.body).toMatchObject({ model: 'ep-20260101-abcde' });
+  // An endpoint of 火山方舟, whose id says nothing of its model.
+  saveConfig('custom', { apiKey: 'key', baseURL: VOLC });
+  await generate('custom', { prompt: '客厅', model: 'ep-20260101-abcde', size: '2K', imageDataURL: SOURCE });
+  expect(calls[1]?.body).toMatchObject({ size: '2304x1728', watermark: false, image: SOURCE });
+});
+
 test('large pictures are made smaller before they are sent, and the shape follows the original', async () => {
   const large = await picture(4096, 2304);
   await edit({

@@ -1,4 +1,6 @@
 import type { ImageSize } from '../../contract/image-header';
+import { tellingName } from '../addresses';
+import { ownAddressOf } from '../engine-configs';
 import { aspectValue, closestSizeTier } from '../pictures/closest';
 import { getCapabilities } from '../registry/capabilities';
 import type { GenerateOptions } from './generate-options';
@@ -46,7 +48,8 @@ function madeRatio(engine: string, model: string, size: string, aspect: string):
   const named = aspectValue(aspect);
   // These are told the shape in words only.
   if (engine === 'runninghub' || isGeminiOrBanana(model)) return named;
-  return aspectValue((resolveImageSize(size, aspect, model) ?? '').replace('x', ':')) || named;
+  const pixels = resolveImageSize(size, aspect, tellingName(model, ownAddressOf(engine)));
+  return aspectValue((pixels ?? '').replace('x', ':')) || named;
 }
 
 function apart(one: number, other: number): number {

@@ -1,5 +1,5 @@
 import { logBoot } from '../../shell/boot-log';
-import { isArk } from '../addresses';
+import { isArk, tellingName } from '../addresses';
 import { closestAspect } from '../pictures/closest';
 import { readImageSize } from '../pictures/upload';
 import { getCapabilities, inpaintRouteFor } from '../registry/capabilities';
@@ -36,7 +36,7 @@ export async function prepareImageRequest(
     prompt: options.prompt,
     effectiveSize,
     effectiveAspect,
-    resolvedSize: resolveImageSize(effectiveSize, effectiveAspect, model),
+    resolvedSize: resolveImageSize(effectiveSize, effectiveAspect, tellingName(model, engine.baseURL)),
     conceptMode: !!options.conceptMode,
     visualMode: !!options.visualMode,
     planMode: !!options.planMode,

@@ -60,8 +60,8 @@ export function plainSizeFields({ resolvedSize }: PreparedImageRequest): Record<
 }
 
 /** Its makers write "AI生成" on each picture of these models, unless they are told not to. */
-export function unmarked({ model }: PreparedImageRequest): { watermark?: boolean } {
-  return isDoubaoModel(model) ? { watermark: false } : {};
+export function unmarked({ model, isArk }: PreparedImageRequest): { watermark?: boolean } {
+  return isArk || isDoubaoModel(model) ? { watermark: false } : {};
 }
 
 /** The same in the words that some families know. */

@@ -100,6 +100,20 @@ test('a press that hardly moves is a click, and a drag back to its beginning is 
   expect([place('under'), changes, historyDepth().undo]).toEqual([{ x: 100, y: 100 }, 0, 0]);
 });
 
+test('whoever still holds Ctrl after choosing several drags them, or another one alone', async () => {
+  const choose = (...ids: string[]) => setSelection(canvasNodes().filter(({ vdId }) => ids.includes(vdId)));
+  choose('under', 'apart');
+  await mouse.withCtrl(() => drag([80, 80], [130, 110]));
+  expect([selected(), place('under'), place('over')]).toEqual([
+    ['under', 'apart'],
+    { x: 200, y: 160 },
+    { x: 300, y: 200 },
+  ]);
+  choose('apart');
+  await mouse.withCtrl(() => drag([130, 110], [80, 80]));
+  expect([selected(), place('under'), historyDepth().undo]).toEqual([['apart'], { x: 100, y: 100 }, 2]);
+});
+
 test('a pen drags nodes and frames them as the mouse does', async () => {
   await dragByTouch([80, 80], [130, 110]);
   expect([place('under'), selected(), historyDepth().undo]).toEqual([{ x: 200, y: 160 }, ['under'], 1]);

@@ -7,6 +7,7 @@ import { projectScope } from '../../stage/project-scope';
 import { emptyHand, moveHand, takeInHand } from '../../stage/scene/hand';
 import { hideNode, IN_HAND, showNode } from '../../stage/scene/hiding';
 import { selection } from '../../stage/selection';
+import { raise } from '../../stage/stacking';
 import { transformer } from '../../stage/stage';
 import { markViewportGesture } from '../../stage/view/activity';
 import { clientToWorld, type Point, zoom } from '../../stage/view/view';
@@ -53,18 +54,20 @@ export function startPointerDrag(): void {
 
 /**
  * Asked about every press on a node: answers whether it begins a drag. A node that is not selected becomes the selection,
- * and all that is selected goes along.
+ * and all that is selected goes along. With Ctrl or Shift, a click would change the selection, and a drag leaves it as it is.
  */
 export function startPointerNodeDrag(node: CanvasNode, event: MouseEvent): boolean {
-  if (drag || event.button !== 0 || addsToSelection(event) || !node.getStage()) return false;
+  if (drag || event.button !== 0 || !node.getStage()) return false;
   markViewportGesture(240);
   // Before the selection changes: the page would be laid out anew, only to say where the canvas is.
   const grip = clientToWorld(event.clientX, event.clientY);
-  if (!selection().includes(node)) select(node);
+  const isLeft = addsToSelection(event) && !event.altKey;
+  if (!isLeft && !selection().includes(node)) select(node);
   const template = event.altKey ? captureSelectionTemplate() : null;
   if (event.altKey && !template?.nodes.length) return false;
 
-  const nodes = selection();
+  const selected = selection();
+  const nodes = selected.includes(node) ? selected : [node];
   drag = {
     showing: projectScope()?.showing,
     nodes,
@@ -165,6 +168,8 @@ function end(): Drag | null {
 /** From now on the user sees copies in the place of the nodes. With Alt, the nodes stay to be seen, too. */
 function takeUp({ nodes, template }: Drag): DragCopies {
   hideSelectionGlowsForDrag(nodes);
+  // What is not selected may lie behind others, and would vanish there when it is let go.
+  if (!nodes.some((node) => selection().includes(node))) raise(nodes);
   if (!template) {
     takeInHand(nodes, () => {
       for (const node of nodes) hideNode(node, IN_HAND);

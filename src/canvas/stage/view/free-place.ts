@@ -130,24 +130,38 @@ function besideAll(taken: readonly Box[], wished: Box, other: Point): Box[] {
  * Where several nodes together come to lie that nobody has given a place: at the wished one or, where they would cover
  * something, right beside all that is in the way, on the side that is nearest.
  */
-export function groupPlace(wished: Box): Point {
+export function groupPlace({ x, y, ...size }: Box): Point {
+  const [width, height] = [Math.ceil(size.width), Math.ceil(size.height)];
   const taken = [...canvasNodes().map(fastVisualNodeRect), ...comingBoxes()].map((box) => grownBox(box, APART));
-  // In whole units, a box that has been moved past another never touches it.
-  const [width, height] = [Math.ceil(wished.width), Math.ceil(wished.height)];
-  const passing: ((inTheWay: readonly Box[]) => Partial<Point>)[] = [
-    (boxes) => ({ x: Math.ceil(Math.max(...boxes.map((box) => box.x + box.width))) }),
-    (boxes) => ({ y: Math.ceil(Math.max(...boxes.map((box) => box.y + box.height))) }),
-    (boxes) => ({ x: Math.floor(Math.min(...boxes.map((box) => box.x))) - width }),
-    (boxes) => ({ y: Math.floor(Math.min(...boxes.map((box) => box.y))) - height }),
+  const inRow = taken.filter((box) => box.y < y + height && box.y + box.height > y);
+  const inColumn = taken.filter((box) => box.x < x + width && box.x + box.width > x);
+  const across = inRow.map((box): Span => [box.x, box.x + box.width]);
+  const down = inColumn.map((box): Span => [box.y, box.y + box.height]);
+  const places = [
+    { x: freeAfter(x, width, across), y },
+    { x, y: freeAfter(y, height, down) },
+    { x: freeBefore(x, width, across), y },
+    { x, y: freeBefore(y, height, down) },
   ];
-  const places = passing.map((past) => {
-    let place: Point = { x: wished.x, y: wished.y };
-    const inTheWay = () => taken.filter((other) => sharedBox({ ...place, width, height }, other));
-    for (let boxes = inTheWay(); boxes.length > 0; boxes = inTheWay()) place = { ...place, ...past(boxes) };
-    return place;
-  });
-  const far = ({ x, y }: Point) => Math.abs(x - wished.x) + Math.abs(y - wished.y);
+  const far = (place: Point) => Math.abs(place.x - x) + Math.abs(place.y - y);
   return places.reduce((nearest, place) => (far(place) < far(nearest) ? place : nearest));
+}
+
+type Span = readonly [from: number, to: number];
+
+/** The first place from here on where so much is free. */
+function freeAfter(start: number, length: number, taken: readonly Span[]): number {
+  let place = start;
+  for (const [from, to] of taken.toSorted(([one], [other]) => one - other)) {
+    if (from < place + length && to > place) place = Math.ceil(to);
+  }
+  return place;
+}
+
+/** The same the other way. */
+function freeBefore(start: number, length: number, taken: readonly Span[]): number {
+  const mirrored = taken.map(([from, to]): Span => [-to, -from]);
+  return -freeAfter(-start - length, length, mirrored) - length;
 }
 
 /** Where a node is to lie, unless something lies there or will: then near it. */
