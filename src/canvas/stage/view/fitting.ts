@@ -41,7 +41,8 @@ export function bringPlaceIntoView(place: Box): void {
   if (!isWithin(place, seenWorld())) fitTo(place);
 }
 
-function fitTo(box: Box, besides = 0): void {
+/** Shows a part of the world, centred and as large as the view allows. */
+export function fitTo(box: Box, besides = 0): void {
   showBox(box, (area) => clamp(zoomFor(box, 80, area), 0.08, 1), besides);
 }
 

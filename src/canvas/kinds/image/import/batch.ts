@@ -10,6 +10,7 @@ import { afterMutation } from '../../../stage/after-mutation';
 import { arriving } from '../../../stage/arrivals';
 import type { Incoming } from '../../../stage/media/new-pictures';
 import type { Size } from '../../../stage/media/pictures';
+import { canvasNodes } from '../../../stage/node-list';
 import { type ProjectScope, requireProject } from '../../../stage/project-scope';
 import { say } from '../../../stage/say';
 import { redrawNodes } from '../../../stage/scene/redrawing-nodes';
@@ -17,7 +18,7 @@ import { isCulled } from '../../../stage/scene/scene-runtime';
 import { withoutDrawing } from '../../../stage/scene/without-drawing';
 import { freeFrame } from '../../../stage/textures/quiet';
 import type { Box } from '../../../stage/view/boxes';
-import { bringIntoView, bringPlaceIntoView } from '../../../stage/view/fitting';
+import { bringIntoView, bringPlaceIntoView, fitTo } from '../../../stage/view/fitting';
 import { freeArea } from '../../../stage/view/free-area';
 import { groupPlace, ownMiddle } from '../../../stage/view/free-place';
 import { centerWorld, isSameView, type Point, shownView } from '../../../stage/view/view';
@@ -157,7 +158,9 @@ function ownPlace(batch: Batch, expected: Expected, middle: Point): Point {
   const wished = { x: middle.x - right, y: middle.y - down, width, height };
   const place = { ...wished, ...groupPlace(wished) };
   places.set(batch, place);
-  if (place.x !== wished.x || place.y !== wished.y) bringPlaceIntoView(place);
+  // After everything has been deleted, the view can still be that of a whole board.
+  if (!canvasNodes().length && shownView().scale < 1) fitTo(place);
+  else if (place.x !== wished.x || place.y !== wished.y) bringPlaceIntoView(place);
   return { x: place.x + right, y: place.y + down };
 }
 

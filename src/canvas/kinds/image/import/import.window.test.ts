@@ -354,3 +354,11 @@ test('Ctrl+O brings chosen pictures, numbered on from those that are there; pres
   expect(canvasNodes()).toHaveLength(7);
   expect(covered(canvasNodes().map(fastVisualNodeRect))).toEqual([]);
 });
+
+test('on a canvas that is empty again, the view of the whole board gives way to that of the new pictures', async () => {
+  setView({ x: 0, y: 0, scale: 0.05 });
+  await importDataURLs([pictureURL(3, 2)]);
+  const [box] = canvasNodes().map(fastVisualNodeRect);
+  expect(box && isWithin(box, seenWorld())).toBe(true);
+  expect(box && box.height / seenWorld().height).toBeGreaterThan(0.3);
+});
