@@ -223,8 +223,11 @@ const BESIDE_UPSCALE = new RegExp(
   'g',
 );
 
-/** `把沙发放大` is no order for a picture, and `放大一点` alone can mean the view. */
+/** `把沙发放大` is no order for a picture, and `放大一点` alone can mean the view. Only pictures of a room have so many pixels. */
 function isOfPictures(before: string, after: string): boolean {
   if (/^一?[点些]/.test(after) && !new RegExp(`${PICTURE}|张`).test(before)) return false;
-  return [before, after].every((part) => part.replace(BESIDE_UPSCALE, '') === '');
+  const isOfRoom = new RegExp(`^[到至]${A_LOOK}`).test(after);
+  return [before, after].every(
+    (part) => part.replace(BESIDE_UPSCALE, '').replaceAll(isOfRoom ? A_ROOM : '', '') === '',
+  );
 }
