@@ -116,7 +116,7 @@ test('the editor can be closed while a model writes: nothing is lost, and the us
   await press('关闭');
   expect(document.querySelector('.dialog-card')).toBeNull();
   answer();
-  await expect.poll(toasts).toEqual(['王宅：已生成封面概念和 3 页文案']);
+  await expect.poll(toasts).toEqual(['「王宅」已生成封面概念和 3 页文案']);
   expect(titles(live())).toEqual(['湖光', '灯下', '窗前']);
 });
 

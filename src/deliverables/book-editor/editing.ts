@@ -74,7 +74,7 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     told = { words, tone };
     if (isOpen) draw();
     // A model writes on when its editor is closed.
-    else say(`${layout.title.trim() || bookName(layout.designMode)}：${words}`, tone === 'failed');
+    else say(`「${layout.title.trim() || bookName(layout.designMode)}」${words}`, tone === 'failed');
   };
 
   const editing: BookEditing = {
