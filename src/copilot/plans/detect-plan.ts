@@ -42,10 +42,10 @@ export async function detectPlan(text: string): Promise<Detected> {
 
 /** After a plan, its pictures are still those of the conversation, though what it has made is selected; a new one has none. */
 function meansSelected(text: string, order: ReturnType<typeof orderFor>): boolean {
-  const isUnsaid = !!order && isUnclear(order);
-  if (SELECTED.test(text) || (isUnsaid && !contextPictures().length)) return true;
-  const isUpscale = !!order && !isUnclear(order) && order.request.task === 'upscale';
-  return A_SINGLE_ONE.test(text) && (isUnsaid || isUpscale || !contextPictures().length);
+  const isNew = !contextPictures().length;
+  if (SELECTED.test(text) || (order && isNew)) return true;
+  const isOfOne = !!order && (isUnclear(order) || order.request.task === 'upscale');
+  return A_SINGLE_ONE.test(text) && (isOfOne || isNew);
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {
