@@ -26,10 +26,11 @@ test('two photographs are made anew by one recipe, with the drawer beside them',
   expect(await style.inputValue()).toBe('modern');
 
   await page.getByRole('button', { name: '×1' }).click();
-  // The second press counts for four seconds only: as quick as a hand, also on a busy machine.
-  const question = await page.getByRole('button', { name: '生成渲染 ×2' }).evaluate((button: HTMLElement) => {
+  // The second press counts for four seconds only: as quick as a hand that reads, also on a busy machine.
+  const question = await page.getByRole('button', { name: '生成渲染 ×2' }).evaluate(async (button: HTMLElement) => {
     button.click();
     const { textContent } = button;
+    await new Promise((read) => setTimeout(read, 600));
     button.click();
     return textContent;
   });

@@ -3,8 +3,9 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { followMutations } from '../../canvas/stage/after-mutation';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
-import { followSelection } from '../../canvas/stage/selection';
+import { followSelection, selection } from '../../canvas/stage/selection';
 import { wrap } from '../../canvas/stage/stage';
+import { bringBesidePanel } from '../../canvas/stage/view/fitting';
 import { scheduleViewportSettle } from '../../canvas/stage/view/view';
 import { clamp } from '../../contract/numbers';
 import { followNewKeys } from '../../providers/engine-configs';
@@ -118,6 +119,7 @@ function openPanel(): void {
   panel.inert = false;
   panel.classList.add('open');
   takeRoom();
+  bringBesidePanel(selection());
   launcher?.setOpen(true);
   followSelected();
   draw();

@@ -414,6 +414,9 @@ test('the pictures follow the selection until they are locked; those that were a
   button('只聊不改').click();
   setSelection([]);
   expect(numbers()).toEqual(['photo 2']);
+  setSelection([nodeById('photo 1')].flatMap((node) => node ?? []));
+  button('新对话').click();
+  expect(numbers()).toEqual(['photo 1']);
   hands.press('Escape');
   expect(document.querySelector('#copilot-panel.open')).toBeTruthy();
 });

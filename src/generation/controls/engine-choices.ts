@@ -8,6 +8,7 @@ import { engineOf } from '../../providers/registry/engines';
 import { type SizeOption, sizeOptions } from '../../providers/registry/size-options';
 import { expandGeneratorStructureInputs } from '../cameras';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
+import { inMadeSize } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { ParamNode } from '../recipes/param-node';
 import { USUAL_ENGINE } from '../recipes/recipe';
@@ -40,12 +41,16 @@ const NAMES = { engine: '模型商', size: '清晰度' };
 /** Who makes the pictures of a node, with which model, how large and how wide. */
 export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Working): EngineChoices {
   const engineId = node.vdParams.engineId || USUAL_ENGINE;
-  const [size, aspect] = [node.vdParams.size || 'auto', node.vdParams.aspect || 'auto'];
   const { models, current } = panelModels(engineId, node.vdParams.model);
   const { given, lock } = sharedParams(node);
   const { model = current } = given;
+  const held = inMadeSize({ ...node.vdParams, ...given, engineId, model });
+  const [size, aspect] = [held.size || 'auto', held.aspect || 'auto'];
   const autoLabel = followingLabel({ engineId, model, sources: roomsOf(node) });
-  const sizes = sizeOptions(engineId, model, { withRef, autoLabel });
+  // Where another node decides on the model, no size brings one along.
+  const sizes = sizeOptions(engineId, model, { withRef, autoLabel }).filter(
+    ({ switchModel }) => !switchModel || !lock('model'),
+  );
   const chooseSize = (chosen: string) => {
     const { switchModel, switchAlias } = sizes.find(({ value }) => value === chosen) ?? {};
     if (!switchModel) {
@@ -78,8 +83,8 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
     size: labelledChoice({
       name: names.size,
       ...lockedBy(lock('size')),
-      options: withStored(sizes.map(optionOf), given.size ?? size),
-      value: given.size ?? size,
+      options: sizes.map(optionOf),
+      value: size,
       choose: chooseSize,
     }),
     aspect: labelledChoice({
@@ -87,9 +92,9 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
       ...lockedBy(lock('aspect')),
       options: withStored(
         getAspects(engineId, model).map((value) => ({ value, label: value === 'auto' ? AS_SOURCE : value })),
-        given.aspect ?? aspect,
+        aspect,
       ),
-      value: given.aspect ?? aspect,
+      value: aspect,
       choose: (chosen) => changeParams(node, { aspect: chosen }),
     }),
   };

@@ -5,6 +5,7 @@ import { modelsForEngine } from '../../providers/registry/catalogue';
 import { engineOf, PROVIDERS } from '../../providers/registry/engines';
 import { dedupeModels, filterImageModels } from '../../providers/registry/model-lists';
 import { realIdOf } from '../../providers/registry/model-names';
+import { modelOfEngine } from '../../providers/settings/engine-model';
 import { isGeneratorNode } from '../generator/generator-node';
 import { currentRecipe } from '../recipes/current-recipe';
 import { enginesWithKeys } from '../recipes/engines-with-keys';
@@ -35,17 +36,16 @@ export function shortLabel(engine: string): string {
  * `model` is chosen, or none.
  */
 export function panelModels(engine: string, model = ''): { models: string[]; current: string } {
-  const own = loadConfigs()[engine]?.model || engineOf(engine)?.model || '';
+  const own = modelOfEngine(engine);
   const listed = filterImageModels([...modelsForEngine(engine), own], engine);
-  const wanted = realIdOf(model || own, engine);
+  const wanted = realIdOf(model, engine) || own;
   const models = dedupeModels(listed, engine, wanted);
   return { models, current: wanted || models[0] || '' };
 }
 
 /** Another engine begins with the model that it is set to. */
 export function engineChange(engineId: string): Params {
-  const model = loadConfigs()[engineId]?.model || engineOf(engineId)?.model;
-  return { engineId, model: realIdOf(model, engineId) };
+  return { engineId, model: modelOfEngine(engineId) };
 }
 
 /**

@@ -1,10 +1,10 @@
 import { loadConfigs } from '../../providers/engine-configs';
 import { getAspects } from '../../providers/registry/capabilities';
 import { modelsForEngine } from '../../providers/registry/catalogue';
-import { engineOf } from '../../providers/registry/engines';
 import { dedupeModels, drawsWith, filterImageModels } from '../../providers/registry/model-lists';
 import { realIdOf } from '../../providers/registry/model-names';
 import { type SizeOption, sizeOptions } from '../../providers/registry/size-options';
+import { modelOfEngine } from '../../providers/settings/engine-model';
 import { fittedToModel } from '../recipes/fitting';
 import type { Recipe } from '../recipes/recipe';
 
@@ -24,17 +24,15 @@ export interface Offers {
  */
 export function settleRecipe(recipe: Recipe): Offers {
   const { engineId } = recipe;
-  const { apiKey, model: own } = loadConfigs()[engineId] ?? {};
-  const isUsable = (id: string) => drawsWith(engineId, id);
-  const usual = engineOf(engineId)?.model ?? '';
-  const set = realIdOf(own || usual, engineId);
-  const configured = isUsable(set) ? set : usual;
+  const configured = modelOfEngine(engineId);
   const known = modelsForEngine(engineId).map((name) => realIdOf(name, engineId));
-  const listed = filterImageModels([...new Set(known)].filter(Boolean), engineId).filter(isUsable);
+  const listed = filterImageModels([...new Set(known)].filter(Boolean), engineId).filter((id) =>
+    drawsWith(engineId, id),
+  );
   const models = dedupeModels(listed, engineId, configured);
   const model = configured || recipe.model || models[0];
   const sizes = sizeOptions(engineId, model, { withRef: true });
   const aspects = getAspects(engineId, model);
   Object.assign(recipe, fittedToModel({ ...recipe, model }));
-  return { models, sizes, aspects, hasKey: !!apiKey };
+  return { models, sizes, aspects, hasKey: !!loadConfigs()[engineId]?.apiKey };
 }

@@ -11,6 +11,7 @@ import { followingLabel } from '../controls/followed-sizes';
 import { modelPicker } from '../controls/model-picker';
 import { imageEngines } from '../controls/models';
 import { BLOCK_DEFS, WEATHERS } from '../recipes/blocks';
+import { chooseOutput } from '../recipes/current-recipe';
 import { applyWeather, type Recipe } from '../recipes/recipe';
 import { STYLE_PRESETS } from '../recipes/style-presets';
 import type { Offers } from './offers';
@@ -172,7 +173,7 @@ function output({ recipe, images, offers, change }: Editing): TemplateResult {
         choose: (id) =>
           change(() => {
             const other = offers.sizes.find(({ switchModel }) => switchModel === id);
-            recipe.size = other?.value ?? id;
+            chooseOutput({ size: other?.value ?? id });
             if (!other) return;
             setModel(engineId, id);
             say(`已切到 4K 通道：${aliasOf(id)}`);
@@ -190,7 +191,7 @@ function engine({ recipe, offers, change }: Editing): TemplateResult {
         name: '引擎',
         options: imageEngines(),
         value: engineId,
-        choose: (chosen) => change(() => Object.assign(recipe, { engineId: chosen, model: undefined })),
+        choose: (chosen) => change(() => chooseOutput({ engineId: chosen, model: undefined })),
       })}
       ${modelPicker({
         engineId,
@@ -211,4 +212,5 @@ function engine({ recipe, offers, change }: Editing): TemplateResult {
 /** The recipe follows the engine's settings. */
 function setModel(engineId: string, model: string): void {
   saveConfig(engineId, { ...loadConfigs()[engineId], model });
+  chooseOutput({ model });
 }

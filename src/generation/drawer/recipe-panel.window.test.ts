@@ -121,25 +121,32 @@ test('a style that clashes with the room’s reference is brought in line with i
   expect([style.value, style.querySelector('button')?.textContent.trim()]).toEqual(['', '茶室']);
 });
 
+/** Presses the button now, on a clock that the test can set. */
+function press(): void {
+  const click = new MouseEvent('click', { bubbles: true });
+  Object.defineProperty(click, 'timeStamp', { value: performance.now() });
+  button().dispatchEvent(click);
+}
+
 test('only a second press within four seconds costs money, and only once', async () => {
   await choose(image('x'));
-  button().click();
+  press();
   // What has been confirmed was for one image.
   await choose(image('a'), image('b'), image('c'));
   expect(button().textContent.trim()).toBe('生成渲染 ×6');
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] });
-  button().click();
+  vi.useFakeTimers({ toFake: ['performance', 'setTimeout'] });
+  press();
   expect([button().textContent.trim(), toasts().at(-1)]).toEqual([
     '再点一次确认生成 6 张',
     '已就绪：请在 4 秒内再点一次「生成」按钮确认',
   ]);
   vi.advanceTimersByTime(4000);
   expect(button().textContent.trim()).toBe('生成渲染 ×6');
-  button().click();
-  // The second half of a double click.
-  button().dispatchEvent(new MouseEvent('click', { detail: 2 }));
+  // An impatient hand has not read what there is to confirm.
+  for (const _press of [1, 2, 3]) press();
   expect(document.querySelectorAll('.pending-visual').length).toBe(0);
-  button().click();
+  vi.advanceTimersByTime(500);
+  press();
   vi.advanceTimersByTime(1);
   expect([document.querySelectorAll('.pending-visual').length, button().disabled]).toEqual([6, true]);
   vi.useRealTimers();

@@ -5,9 +5,10 @@ import type { LightConfig } from '../../providers/prompts/light';
 import { generatorInputs } from '../inputs';
 import { type RecipeBlocks, WEATHER_CASCADE, WEATHERS } from '../recipes/blocks';
 import { DESIGN_MODE_SPACE, findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
-import { fittedToModel } from '../recipes/fitting';
+import { fittedToModel, inMadeSize } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode, type ParamNode } from '../recipes/param-node';
+import { USUAL_ENGINE } from '../recipes/recipe';
 import type { GeneratorNode } from './generator-node';
 
 /** What a connected parameter node sets, where it says something of it. The engine stays the generator's own. */
@@ -25,7 +26,7 @@ const TAKEN = [
 export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorParams {
   const own = generator.vdParams;
   const given = paramsFromNodes(generator);
-  const params = { ...own, ...given };
+  const params = inMadeSize({ ...own, ...given });
   // The scene of another style knows nothing of it.
   if (given.blocks && own.weather !== WEATHERS[0]) {
     params.blocks = { ...given.blocks, ...WEATHER_CASCADE.get(own.weather) };
@@ -65,10 +66,10 @@ export function connectedParamNode(generator: CanvasNode): ParamNode | undefined
 export function paramsFromNodes(generator: CanvasNode): Partial<GeneratorParams> {
   const given = connectedParamNode(generator)?.vdParams;
   if (!given) return {};
-  const { styleId, styleName, model, engineId } = given;
+  const { styleId, styleName, model, engineId = USUAL_ENGINE } = given;
   const own: Partial<GeneratorParams> = asRecord(generator.vdParams);
   // An engine knows the models of another one under other names, or not at all.
-  const isSameEngine = !engineId || engineId === own.engineId;
+  const isSameEngine = engineId === (own.engineId ?? USUAL_ENGINE);
   const by = { engineId: own.engineId, model: (isSameEngine && model) || own.model };
   // It always sets the mode, also by saying nothing of it.
   const designMode = normalizeDesignMode(given.designMode);

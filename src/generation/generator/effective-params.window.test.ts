@@ -58,8 +58,11 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
     undefined,
     { engineId: 'volc', size: 'auto', aspect: 'auto' },
   ],
+  [{ size: '4K' }, { engineId: 'dazevi', model: 'seedream-v5-pro' }, undefined, { size: 'auto' }],
+  [{ size: '4K', model: 'seedream-v5-pro' }, undefined, undefined, { size: 'auto' }],
   // Another engine does not know the model.
   [{}, { engineId: 'volc', model: 'theirs' }, undefined, OWN],
+  [{ engineId: 'custom' }, { model: 'theirs' }, undefined, { engineId: 'custom', model: 'own' }],
   [{ weather: '雨天' }, { styleId: 'wabi' }, undefined, { weather: '雨天', blocks: { time: '阴天 · 漫射' } }],
   [{}, { styleId: 'wabi' }, undefined, { styleId: 'wabi', blocks: { time: '清晨 · 柔光', view: '无外景' } }],
   [

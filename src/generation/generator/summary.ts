@@ -9,7 +9,7 @@ import type { GeneratorNode } from './generator-node';
 const LONGEST_PROMPT = 22;
 
 /** What a generator is set to, in a line. */
-export function generatorSummary({ vdParams: params }: GeneratorNode): string {
+export function generatorSummary({ vdParams: params }: Pick<GeneratorNode, 'vdParams'>): string {
   const model = shownModel(params.model);
   switch (normalizeDesignMode(params.designMode)) {
     case 'plan':
@@ -24,10 +24,10 @@ export function generatorSummary({ vdParams: params }: GeneratorNode): string {
 }
 
 /** The same for a generator that makes pictures from words. */
-export function textToImageSummary({ vdPrompt, vdParams: { model } }: GeneratorNode): string {
+export function textToImageSummary({ vdPrompt, vdParams }: Pick<GeneratorNode, 'vdPrompt' | 'vdParams'>): string {
   const prompt = vdPrompt.trim();
   const shown = prompt.length > LONGEST_PROMPT ? `${prompt.slice(0, LONGEST_PROMPT)}…` : prompt;
-  return ['文生图', shown || '未填写提示词', shownModel(model)].join(' · ');
+  return ['文生图', shown || '未填写提示词', shownModel(vdParams.model)].join(' · ');
 }
 
 function shownModel(model?: string): string {

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { nextFrame } from '../../canvas/stage/test-canvas';
 import '../../page/styles/index.css';
+import { describeNode } from '../../canvas/editing/selection/descriptions';
 import { graphNodePortTypes } from '../../canvas/graph/node-ports';
 import { connect } from '../../canvas/graph/open-graph';
 import { afterMutation } from '../../canvas/stage/after-mutation';
@@ -10,6 +11,7 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { openTestNodes, pictureURL } from '../../canvas/test-nodes';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
+import { aliasOf } from '../../providers/registry/model-names';
 import { createConceptNode, createPlanNode } from '../generator/create-generator';
 import type { GeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../recipes/generator-params';
@@ -54,6 +56,12 @@ test('a new plan follows its project, until a style or a palette is chosen', asy
   await page.getByRole('checkbox', { name: '跟随当前空间' }).click();
   await nextFrame();
   expect([pressed(), detail()]).toEqual([['彩平图'], '彩平图 · 跟随项目风格']);
+});
+
+test('a drawing of the canvas names the model that the panel shows, though none was chosen', async () => {
+  const node = await plan({ model: undefined });
+  const shown = aliasOf((list('模型').element() as HTMLSelectElement).value);
+  expect(describeNode(node)).toBe(`图片生成节点 · 彩平图 · 扁平建筑图 · ${shown}`);
 });
 
 test.each<[stored: Partial<GeneratorParams>, chosen: RegExp, expected: Partial<GeneratorParams>]>([

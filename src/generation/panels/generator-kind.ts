@@ -3,6 +3,7 @@ import { storedUnlessChanged } from '../../canvas/cards/stored-record';
 import { PORT } from '../../canvas/graph/core';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { GENERATOR_TAKES } from '../controls/feeding';
+import { panelModels } from '../controls/models';
 import { showStatus } from '../generator/changes';
 import { paramsFromNodes } from '../generator/effective-params';
 import { buildGeneratorGroup, describeGenerator, type GeneratorNode } from '../generator/generator-node';
@@ -14,6 +15,7 @@ import {
   designModeOfNode,
   normalizeDesignMode,
 } from '../recipes/design-modes';
+import { USUAL_ENGINE } from '../recipes/recipe';
 import { runGeneratorNode } from '../runs/run-generator';
 import { pictureCount } from '../runs/run-size';
 import { generatorPanel } from './generator-panel';
@@ -44,8 +46,11 @@ export const generatorKind: NodeKind<GeneratorNode> = {
     },
   },
   words: {
-    describe(node) {
-      const short = `图片生成节点 · ${node.vdTextOnly ? textToImageSummary(node) : generatorSummary(node)}`;
+    describe({ vdTextOnly, vdPrompt, vdParams: params }) {
+      // The panel shows one also where none has been chosen.
+      const model = panelModels(params.engineId || USUAL_ENGINE, params.model).current;
+      const shown = { vdPrompt, vdParams: { ...params, model } };
+      const short = `图片生成节点 · ${vdTextOnly ? textToImageSummary(shown) : generatorSummary(shown)}`;
       return { short, full: `${short} · 参数面板即节点，可拖动标题移动`, status: '图片生成节点 · 参数面板即节点' };
     },
   },

@@ -2,8 +2,14 @@ import { clonePlain } from '../../contract/plain';
 import { firstRecipe } from './engines-with-keys';
 import { type Recipe, wholeRecipe } from './recipe';
 
+/** Who makes the pictures of a recipe, and how large. */
+type Output = Pick<Recipe, 'engineId' | 'model' | 'size'>;
+
 /** What the recipe panel edits in place. It belongs to the open project, and is not saved with it. */
 let curRecipe: Recipe | null = null;
+
+/** Somebody has said so since the project was opened: until then, the recipe has what everything begins with. */
+let isOutputChosen = false;
 
 /** The live recipe, if there is one. */
 export function currentRecipe(): Recipe | null {
@@ -19,6 +25,20 @@ export function editedRecipe(): Recipe {
 /** Another recipe takes the live one's place: a stored one, or none when another project opens. */
 export function replaceRecipe(recipe: Partial<Recipe> | null): void {
   curRecipe = recipe && wholeRecipe(recipe);
+  isOutputChosen = recipe !== null;
+}
+
+/** Sets the live recipe's output, also for what is tried again from then on. */
+export function chooseOutput(output: Partial<Output>): void {
+  Object.assign(editedRecipe(), output);
+  isOutputChosen = true;
+}
+
+/** Null until somebody has chosen one. */
+export function chosenOutput(): Output | null {
+  if (!curRecipe || !isOutputChosen) return null;
+  const { engineId, model, size } = curRecipe;
+  return { engineId, model, size };
 }
 
 /** A copy of the live recipe, or of the one that everything begins with. */

@@ -12,6 +12,15 @@ export function fittedToModel<Params extends Partial<GeneratorParams>>(params: P
   };
 }
 
+/**
+ * The same with a size that the model makes, whoever has set the two: a larger one is refused, or costs more. Shapes that it
+ * does not list, it may draw all the same.
+ */
+export function inMadeSize<Params extends Partial<GeneratorParams>>(params: Params): Params {
+  const { size } = fittedToModel(params);
+  return size ? { ...params, size } : params;
+}
+
 function offeredOr(offered: readonly string[], wanted: string): string {
   return [wanted, 'auto'].find((value) => offered.includes(value)) ?? offered[0] ?? 'auto';
 }

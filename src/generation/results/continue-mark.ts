@@ -9,6 +9,7 @@ import { say } from '../../canvas/stage/say';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { currentRoom } from '../../canvas/stage/state-sections';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
+import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import { clonePlain, failureText } from '../../contract/plain';
 import type { ContinuationContext } from '../generator/continuation';
 import { createGeneratorNode } from '../generator/create-generator';
@@ -96,7 +97,7 @@ function createRefining(
   // Whatever else is selected is no picture for it.
   select(mark);
   const generator = createGeneratorNode(mark, at, params, { silentAfter: true });
-  redrawAround([generator], () => generator.position(at));
+  redrawAround([generator], () => generator.position(freePlaceAt({ ...at, ...generator.size() }, generator)));
   generator.vdContinuationContext = continuation(result, context, round, params);
   generator.vdRoom = result.vdRoom || currentRoom();
   generator.vdStatusText = `第 ${round} 轮精修 · 等待标记`;

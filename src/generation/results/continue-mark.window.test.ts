@@ -11,6 +11,7 @@ import { type CanvasNode, registerNodeKind } from '../../canvas/stage/node-kinds
 import { nodes } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { putCard } from '../../canvas/stage/test-canvas';
+import { isTaken } from '../../canvas/stage/view/free-place';
 import { view } from '../../canvas/stage/view/view';
 import { openFreshProject, openProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import { command } from '../../shell/keys/commands';
@@ -111,6 +112,11 @@ test('a result is refined by a mark tool on it and a generator that works as its
   expect(nodes.length).toBe(count - 1);
   await undo();
   expect([nodes.length, photo.x()]).toEqual([count - 2, 77]);
+
+  putCard('in its place', 2100, 100);
+  afterMutation();
+  const other = (await continueMarkFromResult(result))?.generator;
+  expect(other && isTaken({ ...other.position(), ...other.size() }, other)).toBe(false);
 
   expect(await continueMarkFromResult(photo)).toBeNull();
   meanwhile = () => openProject('公寓');

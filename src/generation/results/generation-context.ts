@@ -1,4 +1,5 @@
 import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
+import { structureInputCount } from '../../canvas/graph/connection-rules';
 import { graphStore } from '../../canvas/graph/open-graph';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
@@ -14,6 +15,7 @@ import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node
 import { generatorSummary } from '../generator/summary';
 import { graphParamsDefaults } from '../recipes/defaults';
 import { DESIGN_MODE_SPACE, type DesignMode } from '../recipes/design-modes';
+import { inMadeSize } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { type RunRecipe, USUAL_ENGINE } from '../recipes/recipe';
 import { storedParams } from '../recipes/stored-params';
@@ -75,7 +77,8 @@ export interface GenerationContext {
   legacy?: boolean;
 }
 
-const CAMERA_IN_LABEL = /机位\s*(\d+)/;
+/** Of a plan, the floor. */
+const CAMERA_IN_LABEL = /(?:机位|楼层)\s*(\d+)/;
 
 /** What holds where nothing is known of how a result was made. */
 const UNKNOWN: Omit<GenerationContext, 'recipe'> & { recipe: object } = {
@@ -117,12 +120,16 @@ const UNKNOWN: Omit<GenerationContext, 'recipe'> & { recipe: object } = {
 
 /** How a result was made. Null for what is none: it must still be connected to its generator. */
 export function generationResultContext(node: CanvasNode | null | undefined): GenerationContext | null {
+  const context = seenResultContext(node);
+  return context && clonePlain(context);
+}
+
+/** The same to look at only: what is changed in it changes the node. */
+export function seenResultContext(node: CanvasNode | null | undefined): Readonly<GenerationContext> | null {
   if (!node || !['image', 'variant'].includes(node.vdType)) return null;
   const stored = storedContext(node);
   const incoming = incomingTo(node);
-  if (stored) {
-    return incoming.some(({ from }) => from === stored.generatorId) ? { ...clonePlain(stored), legacy: false } : null;
-  }
+  if (stored) return incoming.some(({ from }) => from === stored.generatorId) ? { ...stored, legacy: false } : null;
   // A line that the user has drawn makes no result of a picture that they brought in.
   const generator = nodeById(incoming.find(({ role }) => role === 'result')?.from);
   return isGeneratorNode(generator) ? rebuiltContext(node, generator) : null;
@@ -160,14 +167,14 @@ export function generatedResultCameraIndex(node: CanvasNode): number {
 /** By what a result is made again, or refined. */
 export function rerollParamsFromContext(context: GenerationContext): GeneratorParams {
   const earlier = storedParams(context.paramsSnapshot ?? context.recipe);
-  return {
+  return inMadeSize({
     ...graphParamsDefaults(),
     ...earlier,
     engineId: context.engineId || earlier.engineId || USUAL_ENGINE,
     model: context.model || earlier.model,
     size: context.size || earlier.size || 'auto',
     aspect: context.aspect || earlier.aspect || 'auto',
-  };
+  });
 }
 
 /** The edges from the nodes whose result this may be. */
@@ -182,8 +189,10 @@ function incomingTo({ vdId }: CanvasNode): Readonly<EdgeRecord>[] {
 function rebuiltContext(node: CanvasNode, generator: GeneratorNode): GenerationContext {
   const { vdParams: params } = generator;
   const number = Number(CAMERA_IN_LABEL.exec(node.vdLabel ?? '')?.[1] ?? 1);
-  const cameraIndex = clamp(number - 1, 0, 3);
-  const { nodes, markBySource } = expandGeneratorStructureInputs(graphInputNodesForPort(generator, 'structure'));
+  const most = structureInputCount(generator);
+  const cameraIndex = clamp(number - 1, 0, most - 1);
+  const connected = graphInputNodesForPort(generator, 'structure');
+  const { nodes, markBySource } = expandGeneratorStructureInputs(connected, most);
   const source = nodes[cameraIndex];
   const mark = markBySource.get(source?.vdId ?? '');
   const madeAt = generatedResultTimeMs(node);

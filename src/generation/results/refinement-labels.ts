@@ -1,9 +1,8 @@
 import { fedBy } from '../../canvas/graph/connected';
 import { followMutations } from '../../canvas/stage/after-mutation';
-import { canvasNodes } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { isGeneratorNode } from '../generator/generator-node';
-import { isContinuationMarkNode, type MarkTool, refinementDisplayForNode } from './refinement';
+import { type MarkTool, refinementDisplayForNode, refinementsOnCanvas } from './refinement';
 
 /** What the generator behind a mark says until it runs. */
 const WAITING = /^第\s*\d+\s*轮精修/;
@@ -16,8 +15,9 @@ export function startRefinementLabels(): void {
 /** Answers whether any mark or generator is called differently now. */
 export function refreshRefinementDisplayLabels(): boolean {
   let hasChanged = false;
-  for (const mark of canvasNodes()) {
-    const display = isContinuationMarkNode(mark) && refinementDisplayForNode(mark);
+  const refinements = refinementsOnCanvas();
+  for (const mark of refinements.keys()) {
+    const display = refinementDisplayForNode(mark, refinements);
     if (!display) continue;
     const { label, round } = display;
     if ((mark as MarkTool).vdToolLabel !== label) {

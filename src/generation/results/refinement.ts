@@ -1,7 +1,7 @@
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { generatorInputs } from '../inputs';
-import { generationResultContext } from './generation-context';
+import { seenResultContext } from './generation-context';
 
 /** A tool on which the user marks what is to change. */
 export type MarkTool = CanvasNode & {
@@ -41,43 +41,52 @@ function refinementParentResultForNode(mark: CanvasNode): CanvasNode | null {
   ];
   for (const id of ids) {
     const node = nodeById(id);
-    if (node && node !== mark && generationResultContext(node)) return node;
+    if (node && node !== mark && seenResultContext(node)) return node;
   }
   return null;
 }
 
-/** The marks that refine a result, in the order in which they were made. */
-function visibleRefinementChildren(result: CanvasNode): MarkTool[] {
-  return canvasNodes()
-    .filter(isContinuationMarkNode)
-    .filter((mark) => refinementParentResultForNode(mark) === result);
+/** All marks that refine results, in the order in which they were made, with the result of each. */
+type Refinements = ReadonlyMap<CanvasNode, CanvasNode | null>;
+
+export function refinementsOnCanvas(): Refinements {
+  return new Map(
+    canvasNodes()
+      .filter(isContinuationMarkNode)
+      .map((mark) => [mark, refinementParentResultForNode(mark)]),
+  );
+}
+
+/** The marks that refine a result. */
+function visibleRefinementChildren(result: CanvasNode, refinements: Refinements): CanvasNode[] {
+  return [...refinements].flatMap(([mark, parent]) => (parent === result ? mark : []));
 }
 
 /** The mark that a result was made by. */
 function previousRefinementMark(result: CanvasNode): MarkTool | null {
-  const mark = nodeById(generationResultContext(result)?.markNodeId);
+  const mark = nodeById(seenResultContext(result)?.markNodeId);
   return isContinuationMarkNode(mark) ? mark : null;
 }
 
 /** All marks that have led to this one, the oldest first, and itself. */
-function visibleRefinementChain(mark: CanvasNode): MarkTool[] {
+function visibleRefinementChain(mark: CanvasNode, refinements: Refinements): MarkTool[] {
   const chain: MarkTool[] = [];
   let at: CanvasNode | null = mark;
   while (isContinuationMarkNode(at) && !chain.includes(at) && chain.length < LONGEST_CHAIN) {
     chain.unshift(at);
-    const parent = refinementParentResultForNode(at);
-    at = parent && previousRefinementMark(parent);
+    const parent = refinements.get(at);
+    at = parent ? previousRefinementMark(parent) : null;
   }
   return chain;
 }
 
-export function refinementDisplayForNode(mark: CanvasNode): RefinementDisplay | null {
-  const chain = visibleRefinementChain(mark);
+export function refinementDisplayForNode(mark: CanvasNode, refinements: Refinements): RefinementDisplay | null {
+  const chain = visibleRefinementChain(mark, refinements);
   if (!chain.length) return null;
   let branch = '';
   for (const each of chain) {
-    const parent = refinementParentResultForNode(each);
-    const ways = parent ? visibleRefinementChildren(parent) : [];
+    const parent = refinements.get(each);
+    const ways = parent ? visibleRefinementChildren(parent, refinements) : [];
     if (ways.length > 1) branch += refinementBranchToken(ways.indexOf(each), branch !== '');
   }
   const round = chain.length;

@@ -63,6 +63,7 @@ test.each([
   ['奶油风 · 机位 3', 2, 'photo 2'],
   ['奶油风 · 机位 7', 3, ''],
   ['奶油风', 0, 'photo 0'],
+  ['彩平图 · 极简灰白 · 楼层 2F', 1, 'photo 1'],
 ])('of an older result called %s, the camera is found by its name', (label, cameraIndex, sourceNodeId) => {
   const node = picture('n1767225600000abcd', { label });
   afterMutation();

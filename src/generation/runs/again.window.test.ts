@@ -2,13 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { changeFields } from '../../canvas/editing/history/fields';
 import { setSelection } from '../../canvas/editing/selection/selection';
-import { newGraphStore } from '../../canvas/graph/open-graph';
+import { removeEdges } from '../../canvas/graph/edge-changes';
+import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { changeProject, projectScope } from '../../canvas/stage/project-scope';
+import { putCard } from '../../canvas/stage/test-canvas';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import type { Delivery } from '../../contract/services';
 import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
@@ -20,6 +22,7 @@ import { undoneResults } from '../../orders/undone/undone-results';
 import { generatorStatus } from '../generator/changes';
 import { createTextToImageNode } from '../generator/create-generator';
 import type { GeneratorNode } from '../generator/generator-node';
+import { registerGeneratorInputs } from '../inputs';
 import { newestResults } from '../newest-results';
 import { generationResultContext } from '../results/generation-context';
 import { startGeneration } from '../start-generation';
@@ -181,6 +184,20 @@ test('merged photographs are counted one by one before they are ordered', async 
   setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeById(id) ?? []));
   toggleCollapseSelection();
   expect(structureCount(generator, 'space')).toBe(3);
+});
+
+test('a merged photograph that a generator works with by its marks alone is counted, and comes back', async () => {
+  const generator = await putGenerator(2);
+  removeEdges(({ from }) => from === 'camera 1');
+  Object.assign(putCard('mark', 0, 0, 9, 9, 'tool'), { vdToolKind: 'mark' });
+  const marks = { isMarked: true, instruction: '换掉茶几', markedPicture: async () => '' };
+  registerGeneratorInputs({ markCameras: () => [{ sourceId: 'camera 1', ...marks }] });
+  connect({ from: 'mark', to: 'generator', port: 'structure' });
+  setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeById(id) ?? []));
+  toggleCollapseSelection();
+  expect(structureCount(generator, 'space')).toBe(2);
+  await runGeneratorNode(generator);
+  expect(sources().sort()).toEqual(['camera 0', 'camera 1']);
 });
 
 test('after a crash, a picture that no service had taken is not said to be paid for', async () => {

@@ -1,32 +1,43 @@
 import { setSelection } from '../../canvas/editing/selection/selection';
+import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
-import { type GroupNode, isGroupNode } from '../../canvas/kinds/groups/group-node';
+import { type GroupNode, groupOf, isGroupNode, isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import type { WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { selection } from '../../canvas/stage/selection';
 import type { GeneratorNode } from '../generator/generator-node';
+import { generatorInputs } from '../inputs';
+import { standsFor } from '../newest-results';
 import type { DesignMode } from '../recipes/design-modes';
-import { structureInputs, structureLimit } from './run-inputs';
+import { structureLimit } from './run-inputs';
 
-/** The groups in which something is merged that a node works with. */
-export function mergedInputs({ vdId }: CanvasNode) {
-  const sources = [...graphStore().edges.values()].flatMap(({ from, to }) => (to === vdId ? [from] : []));
-  return [...new Set(sources)].map((id) => nodeById(id)).filter(isGroupNode);
+/** The groups in which something is merged that a node works with, be it by way of the marks on it. */
+export function mergedInputs({ vdId }: CanvasNode): GroupNode[] {
+  const sources = [...graphStore().edges.values()].flatMap(({ from, to }) =>
+    to === vdId ? (nodeById(from) ?? []) : [],
+  );
+  const marked = sources.flatMap((source) => markedOn(source).flatMap((id) => groupOf(id) ?? []));
+  return [...new Set([...sources, ...marked])].filter(isGroupNode);
 }
 
 /** How many pictures a generator works from once those are expanded that are merged. */
 export function structureCount(node: GeneratorNode, mode: DesignMode): number {
-  const merged = new Set(mergedInputs(node));
-  const { nodes } = structureInputs(node, mode);
-  const others = nodes.filter((input) => !merged.has(input as GroupNode));
-  const members = new Set(
-    [...merged].flatMap(({ vdCollapsedBoundaryEdges: edges }) =>
-      edges.flatMap(({ from, to, port }) => (to === node.vdId && port === 'structure' ? from : [])),
-    ),
-  );
-  return Math.min(structureLimit(mode), others.length + members.size);
+  const pictures = graphInputNodesForPort(node, 'structure').flatMap((source) => {
+    if (source.vdToolKind === 'mark') return markedOn(source).filter(isOnCanvas);
+    if (!isGroupNode(source)) return standsFor(source).map(({ vdId }) => vdId);
+    return source.vdCollapsedBoundaryEdges.flatMap(({ from, to, port }) =>
+      to === node.vdId && port === 'structure' ? from : [],
+    );
+  });
+  return Math.min(structureLimit(mode), new Set(pictures).size);
+}
+
+/** The pictures that a tool has marks on, by their ids. */
+function markedOn(source: CanvasNode): string[] {
+  const cameras = source.vdToolKind === 'mark' ? generatorInputs().markCameras?.(source) : undefined;
+  return cameras?.map(({ sourceId }) => sourceId) ?? [];
 }
 
 /**

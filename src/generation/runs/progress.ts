@@ -38,7 +38,7 @@ export function cancelledRun(progress: RunProgress): string {
 }
 
 export function endedRun(progress: RunProgress): string {
-  const { failed, skipped, sizes } = progress;
+  const { failed, skipped, sizes, times } = progress;
   const made = progress.made.length;
   if (!made && !progress.waiting.length && failed) return `生成失败 · ${failed} 张`;
   return joined(
@@ -48,7 +48,7 @@ export function endedRun(progress: RunProgress): string {
     droppedWords(progress),
     shape(progress),
     skipped && `跳过 ${skipped} 张`,
-    made && `${meanSeconds(progress)}s/张`,
+    times.length > 0 && `${meanSeconds(progress)}s/张`,
     sizes.size === 1 && `实际 ${[...sizes][0]}`,
   );
 }

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
+import { say } from '../../canvas/stage/say';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { awaitedInput } from '../cameras';
@@ -10,6 +11,7 @@ import { engineChange } from '../controls/models';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
+import { expandInputs, mergedInputs } from './merged-inputs';
 import { runGeneratorNode } from './run-generator';
 import { pictureCount } from './run-size';
 
@@ -27,7 +29,7 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
     const { engineId } = node.vdParams;
     if (isBusy) cancelNodeWork(node.vdId);
     else if (!hasKey(engineId)) void askForKey(engineId, (other) => changeParams(node, engineChange(other)));
-    else void guarded(() => runGeneratorNode(node));
+    else void guarded(() => runAsAnnounced(node));
   };
   return html`
     <button
@@ -40,6 +42,15 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
       ${isBusy ? '取消生成' : html`${icon('generate', 15)}${awaited || whatItMakes(node, label)}`}
     </button>
   `;
+}
+
+/** What comes back from a merged card can stand for more pictures than anybody could tell before. */
+async function runAsAnnounced(node: GeneratorNode): Promise<void> {
+  const announced = pictureCount(node);
+  if (mergedInputs(node).length > 0 && (await expandInputs(node))) return;
+  const count = pictureCount(node);
+  if (count > announced) say(`合并的节点展开后共 ${count} 张，请再点一次确认`, true);
+  else await runGeneratorNode(node);
 }
 
 /** The button waits quietly until there is something to make pictures from. */

@@ -5,9 +5,7 @@ import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { renderLightPrompt } from '../../providers/prompts/light';
 import { joined } from '../../shell/texts';
-
 import { materialNamesOf, promptTextFromTool } from '../connected';
-
 import { connectedLight, effectiveGeneratorLight, effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';

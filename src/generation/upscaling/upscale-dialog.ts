@@ -106,8 +106,8 @@ export function openHdUpscale(begun = () => {}): void {
   }
 
   async function run({ detail }: MouseEvent): Promise<void> {
-    // The second half of a double click on what has opened the dialog.
-    if (detail === 2) return;
+    // The rest of a double click on what has opened the dialog.
+    if (detail > 1) return;
     const tell = (text: string) => {
       status = text;
       draw();

@@ -2,8 +2,7 @@ import type { EngineConfig, EngineSaveAnswer } from '../../contract/engines';
 import { loadConfigs, saveConfig } from '../engine-configs';
 import type { EngineId } from '../registry/engine-ids';
 import { PROVIDERS } from '../registry/engines';
-import { drawsWith } from '../registry/model-lists';
-import { realIdOf } from '../registry/model-names';
+import { modelOfEngine } from './engine-model';
 import { normalizeRunningHubBaseURL } from './runninghub-address';
 import { typedAddress } from './typed-address';
 
@@ -13,13 +12,12 @@ export type EngineDraft = Required<Pick<EngineConfig, 'apiKey' | 'baseURL' | 'mo
 /** An engine's settings as its fields begin: where nothing is stored, with what the engine uses then. */
 export function draftOf(engine: EngineId): EngineDraft {
   const known = PROVIDERS[engine];
-  const { apiKey = '', baseURL, model, visionModel } = loadConfigs()[engine] ?? {};
+  const { apiKey = '', baseURL, visionModel } = loadConfigs()[engine] ?? {};
   const address = baseURL || known.baseURL;
-  const chosen = realIdOf(model || known.model, engine);
   return {
     apiKey,
     baseURL: engine === 'runninghub' ? normalizeRunningHubBaseURL(address) : address,
-    model: drawsWith(engine, chosen) ? chosen : known.model,
+    model: modelOfEngine(engine),
     visionModel: visionModel || known.visionModel || '',
   };
 }

@@ -65,9 +65,12 @@ export function followCanvasAvatar(): void {
   const [wrap, rail] = [$('canvas-wrap'), $('vd-rail')];
   if (!wrap || !rail) return;
   addEventListener('resize', () => scheduleCanvasAvatarPosition(160));
-  rail.addEventListener('transitionend', ({ target, propertyName }) => {
-    if (target === rail && ['left', 'top', 'transform'].includes(propertyName)) scheduleCanvasAvatarPosition(80);
-  });
+  const followRail = ({ type, target, propertyName }: TransitionEvent) => {
+    if (target !== rail || !['left', 'top', 'transform'].includes(propertyName)) return;
+    scheduleCanvasAvatarPosition(type === 'transitionrun' ? undefined : 80);
+  };
+  rail.addEventListener('transitionrun', followRail);
+  rail.addEventListener('transitionend', followRail);
   const sizes = new ResizeObserver(() => {
     // At once, or the first picture of the app would show the avatar in a corner.
     positionCanvasAvatar();

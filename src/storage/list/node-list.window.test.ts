@@ -129,7 +129,7 @@ test('a search finds pictures by name, room and kind, and an empty list says why
   await until(() => expect(rows()[0]?.querySelector('small')?.textContent).toBe('原始 64×64 · 客厅 · 空间参考'));
 
   for (const [text, found] of [
-    [' 变体卡 ', ['侘寂 · 4 张']],
+    [' 变体卡 ', ['照片 3 收藏 ★', '侘寂 · 4 张']],
     ['客厅', ['照片 1', '照片 2']],
     ['照片 3', ['照片 3 收藏 ★']],
     [aliasOf('gpt-image-2'), ['照片 3 收藏 ★']],

@@ -8,6 +8,7 @@ import { canvasNodes } from '../../stage/node-list';
 import { selection } from '../../stage/selection';
 import { focusCanvasNode } from '../../stage/view/fitting';
 import { selectedEdges } from '../edges/edge-selection';
+import { revealPersistentNodePanelIfClipped } from '../panels/reveal';
 import { select, setSelection } from './selection';
 
 const hasSelection = () => selection().length > 0;
@@ -54,7 +55,9 @@ export function startSelectionKeys(): void {
 
 function focusFirst(): void {
   const [first] = selection();
-  if (first) focusCanvasNode(first);
+  if (!first) return;
+  focusCanvasNode(first);
+  if (nodeKind(first.vdType)?.panel) revealPersistentNodePanelIfClipped(first);
 }
 
 /** What a second click on the only selected node would do. */

@@ -73,7 +73,7 @@ export const imageKind: NodeKind<ImageNode> = {
         room: text(record.room) ?? '',
         isFinal: !!record.star,
         isFavorite: !!record.favorite,
-        words: [fileName, modelNameIn(record.generationContext)],
+        words: [...resultWords(record.generationContext), fileName, modelNameIn(record.generationContext)],
       };
     },
 
@@ -85,7 +85,7 @@ export const imageKind: NodeKind<ImageNode> = {
       return {
         title: name,
         detail: `原始 ${vdOw}×${vdOh}`,
-        words: ['图片', vdFileName, modelNameIn(made) || modelNameIn(vdRecipe)],
+        words: ['图片', ...resultWords(made), vdFileName, modelNameIn(made) || modelNameIn(vdRecipe)],
         fileName: name,
       };
     },
@@ -93,6 +93,11 @@ export const imageKind: NodeKind<ImageNode> = {
 
   words: { describe: describeImage },
 };
+
+/** Renderings are found by what cards of several are called, too. */
+function resultWords(made: unknown): string[] {
+  return made ? ['生成', '变体卡'] : [];
+}
 
 /** How a copy was made: from the copies of what its original was made from, as far as these were copied along. */
 function withNewIds(made: Record<string, unknown>, newId: (id: unknown) => unknown): Record<string, unknown> {

@@ -5,7 +5,7 @@ import { mount } from '../stage';
 import { type Box, boundsOf, fastVisualNodeRect, isWithin, stageBox, unionOf, visualNodeRect } from './boxes';
 import { freeArea } from './free-area';
 import { comingBoxes } from './free-place';
-import { seenWorld } from './on-screen';
+import { roomForNodes, seenWorld } from './on-screen';
 import { setView, shownView, withinZoom } from './view';
 
 /** The view is so many times as large as the node that it is brought to. */
@@ -44,6 +44,23 @@ export function bringPlaceIntoView(place: Box): void {
 /** Shows a part of the world, centred and as large as the view allows. */
 export function fitTo(box: Box, besides = 0): void {
   showBox(box, (area) => clamp(zoomFor(box, 80, area), 0.08, 1), besides);
+}
+
+/**
+ * Moves the view just so far that nodes which are seen as a whole do not lie below a panel on the right. Where it leaves too
+ * little room, they get smaller.
+ */
+export function bringBesidePanel(wanted: readonly CanvasNode[]): void {
+  const bounds = unionOf(wanted.map(fastVisualNodeRect));
+  const room = roomForNodes();
+  if (!bounds || !isWithin(bounds, seenWorld())) return;
+  const right = bounds.x + bounds.width;
+  const end = room.x + room.width;
+  if (right <= end) return;
+  const { x, y, scale } = shownView();
+  const smaller = scale * Math.min(1, room.width / bounds.width);
+  const middle = bounds.y + bounds.height / 2;
+  setView({ x: x + end * scale - right * smaller, y: y + middle * (scale - smaller), scale: smaller }, 0);
 }
 
 /**

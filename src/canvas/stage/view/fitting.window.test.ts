@@ -3,7 +3,7 @@ import { clearScene } from '../clearing';
 import { canvasNodes, rebuildNodeIndex } from '../node-list';
 import { mount, wrap } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';
-import { fitToNodes, fitView, focusCanvasNode } from './fitting';
+import { bringBesidePanel, fitToNodes, fitView, focusCanvasNode } from './fitting';
 import { centerWorld, setView, view, zoom } from './view';
 
 /** The canvas is 800 × 600 pixels large. */
@@ -116,4 +116,16 @@ test.each([
   focusCanvasNode(card);
   expect(zoom()).toBeCloseTo(to, 6);
   expect(centre()).toEqual([1000 + size / 2, 500 + size / 2]);
+});
+
+test.each([
+  ['what it would cover stands beside it', 300, 400, { x: -116, y: 0, scale: 1 }],
+  ['what it leaves free stays', 100, 400, { x: 0, y: 0, scale: 1 }],
+  ['what has no room beside it gets smaller', 20, 710, { x: 0, y: 0, scale: 0.8 }],
+  ['what was not seen as a whole stays', 500, 400, { x: 0, y: 0, scale: 1 }],
+])('a panel opens on the right: %s', (_, x, width, expected) => {
+  document.documentElement.style.setProperty('--side-panel', '200px');
+  bringBesidePanel([putCard('card', x, 0, width, 0)]);
+  expect(view()).toEqual(expected);
+  document.documentElement.style.removeProperty('--side-panel');
 });

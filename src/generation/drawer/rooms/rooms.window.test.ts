@@ -94,7 +94,8 @@ test('the panel says what the room’s results go by, and lets it go', () => {
   expect(shown('nowhere')).toMatch(/尚未归属空间；归入「客厅」.*归入后使用：参考图 · \d\d:\d\d/);
   place.querySelector<HTMLElement>('#room-ref-clear')?.click();
   expect([nodeReferences().rooms, toasts()]).toEqual([{}, ['已清除「客厅」空间参考']]);
-  expect(shown('nowhere')).toContain('未设置空间参考');
+  // Nothing is said of a reference that is not there.
+  expect(shown('nowhere')).toMatch(/应用\s*归入「客厅」\s*未设置空间参考/);
 });
 
 test('a name is applied with Enter; without one, the room is called unnamed', () => {

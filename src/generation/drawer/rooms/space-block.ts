@@ -5,7 +5,6 @@ import { until } from 'lit-html/directives/until.js';
 import { turnedMediaThumbDataURL } from '../../../canvas/stage/media/previews';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { say } from '../../../canvas/stage/say';
-import { currentRoom } from '../../../canvas/stage/state-sections';
 import { fastVisualNodeRect } from '../../../canvas/stage/view/boxes';
 import { part } from '../../../shell/page-elements';
 import { fmtTime } from '../../../shell/texts';
@@ -46,15 +45,14 @@ export function spaceBlock(selected: readonly CanvasNode[]): TemplateResult | ty
       <h3>空间一致性</h3>
       <div class="room-row">${field}<button id="room-apply" class="button" type="button" @click=${apply}>应用</button></div>
       ${facts.isMixed ? html`<p class="warning">选中图片来自多个空间，应用会统一改为输入的空间</p>` : nothing}
-      ${facts.isUnassigned ? joining(selected) : nothing} ${referenceRow(facts)} ${materialRow(facts.room, first)}
+      ${facts.isUnassigned ? joining(selected, facts) : nothing} ${referenceRow(facts)} ${materialRow(facts.room, first)}
     </section>
   `;
 }
 
-function joining(selected: readonly CanvasNode[]): TemplateResult {
-  const room = currentRoom();
+function joining(selected: readonly CanvasNode[], { room, reference }: RoomFacts): TemplateResult {
   return html`
-    <p class="warning">这张图尚未归属空间；归入「${room}」后才会使用该参考</p>
+    ${reference ? html`<p class="warning">这张图尚未归属空间；归入「${room}」后才会使用该参考</p>` : nothing}
     <button id="room-join" class="button" type="button" @click=${() => applyRoomToSelection(selected, room)}>
       归入「${room}」
     </button>

@@ -19,7 +19,7 @@ import { readCosts } from '../../../orders/log/generation-log';
 import { retryErrorNode } from '../../../orders/retrying/retry';
 import { openTestEngine, picture, refusal } from '../../../orders/test-engine';
 import { runningJobs } from '../../../shell/lasting-work';
-import { currentRecipe, replaceRecipe } from '../../recipes/current-recipe';
+import { chooseOutput, currentRecipe, editedRecipe, replaceRecipe } from '../../recipes/current-recipe';
 import { wholeRecipe } from '../../recipes/recipe';
 import { startGeneration } from '../../start-generation';
 import { putPhotograph } from '../../test-photographs';
@@ -120,6 +120,28 @@ test('what has failed leaves a card, by which it is made again there; the others
   await run;
   await retry;
   expect([errors(), cards().length, cards().at(-1)?.position()]).toEqual([[], 2, place]);
+});
+
+test('what is tried again is asked for as before, unless the drawer has been told otherwise since', async () => {
+  const image = await photograph('a');
+  const sizes = () => asked().map((text) => /输出(\w+)分辨率/.exec(text)?.[1]);
+  const fail = () => {
+    engine.fates = [async () => refusal(400, 'safety system')];
+  };
+  const again = async () => {
+    const [card] = errors();
+    engine.calls.length = 0;
+    if (card) await retryErrorNode(card);
+    return sizes()[0];
+  };
+  fail();
+  await runGenerate([image], { ...recipe, batch: 1, size: '2K' });
+  // Selecting a picture begins a recipe that nobody has chosen.
+  editedRecipe();
+  fail();
+  expect(await again()).toBe('2K');
+  chooseOutput({ size: '1K' });
+  expect(await again()).toBe('1K');
 });
 
 test('a size that a service refuses is given up; one that it does not keep is told of', async () => {

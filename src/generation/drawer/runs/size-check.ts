@@ -2,7 +2,7 @@ import { say } from '../../../canvas/stage/say';
 import { EngineError } from '../../../providers/engine-error';
 import { LONGER_SIDES } from '../../../providers/pictures/closest';
 import { logBoot } from '../../../shell/boot-log';
-import { currentRecipe } from '../../recipes/current-recipe';
+import { chooseOutput, currentRecipe } from '../../recipes/current-recipe';
 import type { Recipe } from '../../recipes/recipe';
 
 /** A picture that is smaller than this part of what was asked for is told of. */
@@ -25,6 +25,6 @@ export function giveUpSize(recipe: Recipe, failure: unknown): void {
   const live = currentRecipe();
   if (!(failure instanceof EngineError) || !/size|尺寸/i.test(failure.message)) return;
   if (live?.size !== recipe.size || live.size === 'auto') return;
-  live.size = 'auto';
+  chooseOutput({ size: 'auto' });
   say('该模型可能不支持所选尺寸档，已自动降级为「跟随原图」，请重试', true);
 }

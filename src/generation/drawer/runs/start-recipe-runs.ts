@@ -3,7 +3,7 @@ import { isRecord } from '../../../contract/plain';
 import type { ErrorNode } from '../../../orders/failed/error-node';
 import { registerRetries } from '../../../orders/retrying/retry';
 import { loadConfigs } from '../../../providers/engine-configs';
-import { currentRecipe } from '../../recipes/current-recipe';
+import { chosenOutput } from '../../recipes/current-recipe';
 import { fittedToModel } from '../../recipes/fitting';
 import { type Recipe, wholeRecipe } from '../../recipes/recipe';
 import { storedParams } from '../../recipes/stored-params';
@@ -21,8 +21,8 @@ export function startRecipeRuns(): void {
 
 /** Whoever is told to try another engine chooses it in the drawer. */
 function adjusted(recipe: Recipe): Recipe {
-  const { engineId, model, size } = currentRecipe() ?? recipe;
-  return loadConfigs()[engineId]?.apiKey ? fittedToModel({ ...recipe, engineId, model, size }) : recipe;
+  const output = chosenOutput();
+  return output && loadConfigs()[output.engineId]?.apiKey ? fittedToModel({ ...recipe, ...output }) : recipe;
 }
 
 /** Null for a card that has come on another road: what a generator keeps lists the parts of its scene. */

@@ -75,7 +75,7 @@ async function readAndPaste(scope: ProjectScope, at: Point | undefined, own: Own
     return;
   }
   if (content.dataURL) {
-    await pasteSystemImages([bitmap(content.dataURL)], at);
+    await pasteSystemImages([bitmap(content.dataURL)], pointer, at);
     return;
   }
   const isPicture = content.formats.some(holdsPicture);
@@ -84,10 +84,10 @@ async function readAndPaste(scope: ProjectScope, at: Point | undefined, own: Own
 }
 
 /**
- * Puts pictures from the system's clipboard at a point, under the pointer, or beside what is in view. The zone of a panel
+ * Puts pictures from the system's clipboard at a point, where the pointer was, or beside what is in view. The zone of a panel
  * that the user points at takes them instead.
  */
-async function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Promise<void> {
+async function pasteSystemImages(pictures: readonly Incoming[], pointer?: Point, at?: Point): Promise<void> {
   const zone = at ? undefined : zoneInUse();
   if (zone) {
     await givePictures(zone, { nodes: [], incoming: pictures }, '粘贴失败：');
@@ -95,7 +95,7 @@ async function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Pro
   }
   const made: ImageNode[] = [];
   await bringPictures(pictures, {
-    at: () => at ?? pointerOnCanvas(),
+    at: () => at ?? pointer,
     isApart: true,
     step: FROM_CLIPBOARD,
     done: (made) => `已粘贴 ${made} 张`,
@@ -117,18 +117,19 @@ async function takePaste(event: ClipboardEvent): Promise<void> {
   lastPasteEventAt = performance.now();
   if (!canvasHasKeys() || lastPasteEventAt - internalPasteAt < SAME_KEY_PRESS) return;
   const scope = projectScope();
+  const pointer = pointerOnCanvas();
   // The clipboard can be read only now; its files stay readable.
   const files = pictureFiles(event.clipboardData);
   if (files.length) event.preventDefault();
   const readable = await Promise.all(files.map(isReadable));
   if (scope !== projectScope()) return;
   if (readable.includes(true)) {
-    await pasteSystemImages(files.map(labelled));
+    await pasteSystemImages(files.map(labelled), pointer);
     return;
   }
   const { formats, dataURL } = await request('clipboard:read');
   if (scope !== projectScope()) return;
-  if (dataURL) await pasteSystemImages([bitmap(dataURL)]);
+  if (dataURL) await pasteSystemImages([bitmap(dataURL)], pointer);
   else if (files.length) say('剪贴板里的图片读取失败，请重试或改用「导入图片」', true);
   else if (formats.some(holdsPicture)) {
     say('剪贴板里只有文件路径，读不到图像内容。可在截图软件里改复制方式，或关闭微信输入法的剪贴板同步后重试', true);
@@ -137,8 +138,9 @@ async function takePaste(event: ClipboardEvent): Promise<void> {
 
 async function pasteBitmap(): Promise<void> {
   const scope = projectScope();
+  const pointer = pointerOnCanvas();
   const { dataURL } = await request('clipboard:read');
-  if (dataURL && scope === projectScope()) await pasteSystemImages([bitmap(dataURL)]);
+  if (dataURL && scope === projectScope()) await pasteSystemImages([bitmap(dataURL)], pointer);
 }
 
 function pictureFiles(clipboard: DataTransfer | null): File[] {
