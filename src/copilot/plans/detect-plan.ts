@@ -40,12 +40,12 @@ export async function detectPlan(text: string): Promise<Detected> {
   return { plan, isAsked, next: next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout') };
 }
 
-/** After a plan, its pictures are still those of the conversation, though what it has made is selected; a new one has none. */
+/** After a plan, its pictures are still those of the conversation, though what it has made is selected. All can have been taken out. */
 function meansSelected(text: string, order: ReturnType<typeof orderFor>): boolean {
-  const isNew = !contextPictures().length;
-  if (SELECTED.test(text) || (order && isNew)) return true;
-  const isOfOne = !!order && (isUnclear(order) || order.request.task === 'upscale');
-  return A_SINGLE_ONE.test(text) && (isOfOne || isNew);
+  const isUnsaid = !!order && isUnclear(order);
+  if (SELECTED.test(text) || (isUnsaid && !contextPictures().length)) return true;
+  const isUpscale = !!order && !isUnclear(order) && order.request.task === 'upscale';
+  return A_SINGLE_ONE.test(text) && (isUnsaid || isUpscale || !contextPictures().length);
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {
