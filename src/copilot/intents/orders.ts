@@ -36,7 +36,7 @@ const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
     'render',
     new RegExp(
       [
-        `渲染?(?!发)(?:${ENDS}|(?=了吧?$|一?下|一[次遍]吧?$|${NUMERAL}[张版套个组幅、到至~-]|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d(?!倍)|这|那|它|第|选中|全部|所有|[前后]面?(?:${NUMERAL}|几)[张幅个]|${A_ROOM}|${A_LOOK}))`,
+        `渲染?(?!发)(?:${ENDS}|(?=了吧?$|一?下|一[次遍]吧?$|${NUMERAL}[张版套个组幅、到至~-]|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d(?!倍)|这|那|它|第|选中|全部|所有|[前后]面?(?:${NUMERAL}|几)[张幅个]|[前后]面[的这那]|${A_ROOM}|${A_LOOK}))`,
         `(?<![导列指输退找选挑看认得突拿给取搬移放展派付支])出${OF_RENDER}(?:效果|渲染)?图片?(?:${ENDS}|(?=了吧?$|${A_LOOK}))`,
         `(?:生成|制作|[做来画弄整要])(?!的)${OF_RENDER}(?:效果|渲染)图${ENDS}`,
         // A picture that is given such a name is no render.
@@ -100,11 +100,12 @@ const REFUSED = new RegExp(
 const TAKEN_BACK = /^.{0,12}?(?:先不|先别|先等|先停|先放|就?不用|就?不要|就?不必|免了|算了|取消|暂停|不急|以后再|等等)/;
 
 /** What is said of something that is being done, or has been: `渲到一半`, `渲染的时候`. */
-const TOLD = new RegExp(
+const TOLD = /的时候|[之以][前后]|一半|问题|不[行对好够到]|太|有点|很(?!多)|小时|分钟/;
+/** How it has turned out: `渲染第3张偏暗` and `渲染客厅少了窗户`. */
+const TURNED_OUT = new RegExp(
   [
-    '的时候|[之以][前后]|一半|问题|不[行对好够到错像亮见清准搭]|太|有点|很(?!多)|小时|分钟',
-    // How it has turned out: `渲染第3张偏暗` and `渲染客厅少了窗户`.
-    '失真|变形|糊了?$|[变偏发][暗亮黄红蓝绿灰白黑冷暖]了?$|[少没丢缺]了|多了(?!解)|只[出有给]了?\\d|一样$|是.{1,3}的$',
+    '不[错像亮见清准搭]|失真|变形|糊了?$|[变发][暗亮黄红蓝绿灰白黑冷暖]了?$|偏[暗亮黄红蓝绿灰白黑]了?$',
+    '[少没丢缺]了|多了(?!解)|只[出有给]了?\\d|一样$|是.{1,3}的$',
     '有(?:重影|水印|瑕疵|噪点|色差)|(?<!更)(?:好看|漂亮|清晰|满意|ok)$|重叠|漏了|完成了?$|比.+[好差]$',
     '[花扣]了|觉得|不喜欢',
   ].join('|'),
@@ -139,7 +140,7 @@ export function mayOrder(said: string): boolean {
   if (QUESTION.test(clause) || TROUBLE.test(clause) || MAYBE.test(clause)) return false;
   return VERBS.every(([, words]) => {
     const match = words.exec(clause);
-    return !match || !(REFUSED.test(clause.slice(0, match.index)) || TOLD.test(clause.slice(match.index)));
+    return !match || !(REFUSED.test(clause.slice(0, match.index)) || isTold(clause, match.index));
   });
 }
 
@@ -171,24 +172,33 @@ function isOrdered(clause: string, { task, at, end }: Order): boolean {
   const [before, after] = [clause.slice(0, at), clause.slice(end)];
   if (REFUSED.test(before.replace(/能不能|可不可以/g, '能')) || TAKEN_BACK.test(after)) return false;
   if (before.replace(BEFORE, '') !== '') return false;
-  if (TOLD.test(clause.slice(at))) return false;
+  if (isTold(clause, at)) return false;
   // `出图了` tells, `把这些都渲了` and `可以出图了` order.
   if (/(?<!就[行好]|可以)了$/.test(clause) && !/把|将|可以|能/.test(before)) return false;
   if (task === 'layout') return !/导出|下载|打印|保存/.test(clause);
   return task !== 'upscale' || isOfPictures(before, after);
 }
 
+/** Whether the word for a task, which stands there, begins a remark. `把主卧渲成和客厅一样` wishes how it is to turn out. */
+function isTold(clause: string, at: number): boolean {
+  const isWished = /把|将/.test(clause.slice(0, at)) && !clause.endsWith('了');
+  const rest = clause.slice(at);
+  return TOLD.test(rest) || (!isWished && TURNED_OUT.test(rest));
+}
+
 /** What can follow the word for a render: of what, how many, and how they are to look. */
 const AFTER_RENDER = new RegExp(
   [
-    `(?:[第前后]面?|最后)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅号版套组次遍种]`,
+    `(?:[第前后]面?[那这]?|最后)?(?:${NUMERAL}|几)?(?:(?:[、和跟到至~-]第?|第)${NUMERAL})*[张个幅号版套组次遍种]`,
     `(?:${PICTURE})(?:${NUMERAL}(?:[、和到至~-](?:图|第)?${NUMERAL})*)?|${A_ROOM}|${A_LOOK}`,
-    // More words on that: `窗外要有海景` and `有壁炉的客厅`.
-    '(?:[换改变加用配带]|去掉|保留|保持|不要|不变|要有?|没?有|光线|灯光|墙面?|地[板面]|窗外)(?!钱|点|\\d)[^，]{1,18}$',
-    `[\\u4e00-\\u9fa5]{1,12}的(?:${A_ROOM}|感觉|风格?|效果|样子|氛围|画面|场景|版本|图)`,
-    '[这那它们些批类个]|全部|所有|选中|当前|剩下|其[他余]|都|给(?:我|客户|业主|甲方|老板)(?:看看?|过目|汇报|确认)?',
-    '一?[下些点]|成|为|出|得|到|更|再|和|与|、|的|了|吧|呗|啊|呀|好?[吗嘛]|就行|即可|风格?|感觉|效果|渲?染|样子|精装|新|特别|漂亮|[亮暗暖冷]|现在|可以',
-    '来|看看?|试试?|以外|之外|不渲染?|(?:客户|业主|我)喜欢',
+    // More words on that: `窗外要有海景`, `有壁炉的客厅`, `沙发不变` and `成木地板`.
+    '(?:不?[换改变加用配带]|去掉|保留|保持|不要|不变|要有?|没?有|光线|灯光|墙面?|地[板面]|窗外|参考|按照?|照着?)(?![花扣收]?[钱费]|点数?$|\\d)[^，]{1,18}$',
+    '[\\u4e00-\\u9fa5]{1,6}(?:不[变动]|感)$|成(?!.*(?:这样|那样|客户|显得|[不了贵慢快好差脏丑假歪深浅]))[^，]{1,6}$',
+    `[\\u4e00-\\u9fa5]{1,12}的(?:${A_ROOM}|感觉|风格?|效果|样子|氛围|画面|场景|版本|图片?|照片|机位)`,
+    '[这那它们些批类个]|全部|所有|选中|当前|剩下|其[他余]|都|给(?:我|客户|业主|甲方|老板)(?:看看?|过目|汇报|确认|[选挑])?',
+    '一?[下些点]|成|为|出|得|到|更|再|和|跟|与|、|的|了|吧|呗|啊|呀|好?[吗嘛]|就行|即可|风格?|感觉|效果|渲?染|样子|精装|新|特别|漂亮|清晰|好看|明亮|通透|[亮暗暖冷]|像|一样|现在|可以',
+    '机位|[视广]角|角度|空间|房[间子]|方案|色调|分辨率|[大横竖]图|[横竖]版|小样|[开关]灯|做?个?对比',
+    '来|我?看看?|试试?|以外|之外|除外|不渲染?|(?:客户|业主|我)(?:喜欢|选)',
   ].join('|'),
   'g',
 );
@@ -213,8 +223,11 @@ const BESIDE_UPSCALE = new RegExp(
   'g',
 );
 
-/** `把沙发放大` is no order for a picture, and `放大一点` alone can mean the view. */
+/** `把沙发放大` is no order for a picture, and `放大一点` alone can mean the view. Only pictures of a room have so many pixels. */
 function isOfPictures(before: string, after: string): boolean {
   if (/^一?[点些]/.test(after) && !new RegExp(`${PICTURE}|张`).test(before)) return false;
-  return [before, after].every((part) => part.replace(BESIDE_UPSCALE, '') === '');
+  const isOfRoom = new RegExp(`^[到至]${A_LOOK}`).test(after);
+  return [before, after].every(
+    (part) => part.replace(BESIDE_UPSCALE, '').replaceAll(isOfRoom ? A_ROOM : '', '') === '',
+  );
 }

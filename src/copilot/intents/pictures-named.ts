@@ -28,7 +28,8 @@ const NUMBERS = new RegExp(
   'g',
 );
 
-export const SELECTED = /选中|选择的|选的/;
+/** A style that somebody has chosen is no selection: `客户选的奶油风`. */
+export const SELECTED = /选中|选择?的(?![^，图张幅个渲]{1,6}[风色])/;
 export const A_SINGLE_ONE = /[这那该此]一?[张个幅](?!人|月|星期)|它(?!们)/;
 
 /** `把1-3张渲染` names pictures, `渲染1-3张` says how many. */

@@ -121,6 +121,9 @@ test('after a plan, the selected picture is that which it has made; one that is 
   button('新对话').click();
   await say('渲成夜景');
   expect(details().上下文图片).toBe('1 张');
+  button('新对话').click();
+  await say('排版');
+  expect(details().效果图).toBe('1 张');
 });
 
 test('it can be stopped, and 继续 buys only what is missing', async () => {

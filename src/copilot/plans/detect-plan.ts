@@ -40,7 +40,7 @@ export async function detectPlan(text: string): Promise<Detected> {
   return { plan, isAsked, next: next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout') };
 }
 
-/** After a plan, its pictures are still those of the conversation, though what it has made is selected; a new one has none. */
+/** After a plan, its pictures are still those of the conversation, though what it has made is selected. All can have been taken out. */
 function meansSelected(text: string, order: ReturnType<typeof orderFor>): boolean {
   const isUnsaid = !!order && isUnclear(order);
   if (SELECTED.test(text) || (isUnsaid && !contextPictures().length)) return true;

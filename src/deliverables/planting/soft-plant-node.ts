@@ -115,7 +115,6 @@ export function changePlanting(id: string, change: (config: SoftPlantConfig) => 
   if (!isSoftPlantNode(card)) return;
   redrawAround([card], () => {
     card.vdSoftPlant = change(plantingOf(card));
-    card.vdRoom = card.vdSoftPlant.room;
   });
 }
 

@@ -25,7 +25,7 @@ async function show(image: HTMLImageElement, make: Make): Promise<void> {
   while (made !== wanted.get(image)) {
     made = wanted.get(image);
     const url = await made?.();
-    if (url) image.src = url;
+    if (url && image.src !== url) image.src = url;
   }
   wanted.delete(image);
 }

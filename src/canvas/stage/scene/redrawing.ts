@@ -187,8 +187,8 @@ function isCrowded(): boolean {
 
 /** Draws everything anew over what is shown, a part in each frame. */
 function passAgain(isIdle: boolean): void {
-  if (pass.done < 1) pass.isStale = true;
-  else beginPass(isIdle);
+  if (pass.done === 1) beginPass(isIdle);
+  else Object.assign(pass, { isStale: true, isIdle: pass.isIdle && isIdle });
 }
 
 function beginPass(isIdle: boolean): void {
