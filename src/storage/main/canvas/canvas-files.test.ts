@@ -14,7 +14,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { canvasCache } from './canvas-cache';
 import { canvasFilePaths } from './canvas-paths';
 import { readJournal } from './journal';
-import { isCurrentCanvas, loadCanvasState } from './load-canvas';
+import { glanceAtCanvas, isCurrentCanvas, loadCanvasState } from './load-canvas';
 import { startCanvasMaintenance } from './maintenance';
 import { compactCanvas, forgetCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
 import { canvasOf, card, change, newProjectFolder } from './test-canvas';
@@ -100,6 +100,8 @@ describe('saving', () => {
     await move('a', 3);
     const known = canvasCache.size;
     await forgetCanvas(project);
+    // Its card in the list of projects asks for its cover.
+    expect((await glanceAtCanvas(project))?.state.nodes.size).toBe(1);
     expect([canvasCache.size, statSync(files.journal).size]).toEqual([known - 1, 0]);
     expect(await move('a', 4)).toMatchObject({ ok: true, mode: 'diff' });
     expect(await cardsAfterReopening()).toBe('a4');
@@ -175,7 +177,7 @@ describe('loading', () => {
       for (const [name, content] of Object.entries(found)) writeFileSync(files[name as keyof typeof files], content);
       expect(await cardsAfterReopening()).toBe(cards);
       expect(await reopen()).toMatchObject({ source, journalWarning });
-      // Whoever loaded it first (a cover, a prefetch), the window still hears of it.
+      // Whoever loaded it first (a prefetch), the window still hears of it.
       const again = source === 'primary' ? 'cache' : source;
       expect(await loadCanvasState(project)).toMatchObject({ source: again, journalWarning });
 

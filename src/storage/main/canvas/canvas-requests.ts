@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { inBackground } from '../../../desktop/main/background';
 import { handle, nothing } from '../../../desktop/main/seam';
 import { projectFolder } from '../projects/known-folders';
+import { forgetThumbIndex } from '../thumbnails/thumbnail-index';
 import { addToCanvas } from './add-to-canvas';
 import { canvasFilePaths } from './canvas-paths';
 import { canvasDiffSchema, canvasStateSchema, newRecordsSchema } from './canvas-schemas';
@@ -46,5 +47,8 @@ export function registerCanvasRequests(): void {
     addToCanvas(projectPath, { nodes, edges }, projectId),
   );
   handle('canvas:compact', projectFolder, (projectPath) => compactCanvas(projectPath, true));
-  handle('canvas:forget', projectFolder, forgetCanvas);
+  handle('canvas:forget', projectFolder, async (projectPath) => {
+    forgetThumbIndex(projectPath);
+    await forgetCanvas(projectPath);
+  });
 }

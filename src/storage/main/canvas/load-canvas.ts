@@ -47,14 +47,14 @@ export function isCurrentCanvas(projectPath: string, revision: number): Promise<
   });
 }
 
-/** What is known of a project's canvas, read first when nothing is. Null when there is no canvas. */
-export function ensureCanvasCache(projectPath: string): Promise<CanvasCacheEntry | null> {
-  const key = canvasKey(projectPath);
+/**
+ * A project's canvas for a glance, null when there is none. It is not kept: nobody would let go of a project that is
+ * seen in a list and never opened.
+ */
+export function glanceAtCanvas(projectPath: string): Promise<CanvasCacheEntry | null> {
   return withCanvasLock(projectPath, async () => {
-    const entry = canvasCache.get(key) ?? (await readCanvas(projectPath));
-    if (typeof entry === 'string') return null;
-    canvasCache.set(key, entry);
-    return entry;
+    const entry = canvasCache.get(canvasKey(projectPath)) ?? (await readCanvas(projectPath));
+    return typeof entry === 'string' ? null : entry;
   });
 }
 

@@ -5,7 +5,7 @@ import type { Available } from '../../../contract/outcome';
 import { isRecord, recordsIn } from '../../../contract/plain';
 import { isUpright, recordedTurn } from '../../../contract/turned';
 import { readUnlinked } from '../../../desktop/main/links';
-import { ensureCanvasCache } from '../canvas/load-canvas';
+import { glanceAtCanvas } from '../canvas/load-canvas';
 import { isDrawing, turnedPicture } from '../decoding/decoder';
 import { imageDataURL } from '../file-names';
 import { readThumbMeta, type ThumbMeta } from '../thumbnails/thumb-meta';
@@ -40,7 +40,7 @@ export async function projectCover(projectPath: string): Promise<Cover> {
 
 /** All nodes of the canvas, also those that are merged into a card. */
 async function nodesOf(projectPath: string): Promise<NodeRecord[]> {
-  const canvas = await ensureCanvasCache(projectPath).catch(() => null);
+  const canvas = await glanceAtCanvas(projectPath).catch(() => null);
   const merged = ({ template }: NodeRecord) => (isRecord(template) ? recordsIn(template.nodes) : []) as NodeRecord[];
   return [...(canvas?.state.nodes.values() ?? [])].flatMap((node) => [node, ...merged(node)]);
 }

@@ -44,6 +44,11 @@ export function buildThumbIndex(projectPath: string): Promise<ThumbIndex> {
   return build;
 }
 
+/** Lets go of the index of a project that has been closed. */
+export function forgetThumbIndex(projectPath: string): void {
+  thumbIndexCache.delete(resolve(projectPath));
+}
+
 async function currentIndex(projectPath: string): Promise<ThumbIndex> {
   const signature = await inBackground(projectPath, () => foldersToken(projectPath));
   const cached = thumbIndexCache.get(projectPath);

@@ -16,7 +16,7 @@ import { rememberFolders } from '../projects/known-folders';
 import { newUserData } from '../test-user-data';
 import { readThumbnail } from './read-thumbnail';
 import { thumbCacheInfo } from './thumbnail-files';
-import { buildThumbIndex } from './thumbnail-index';
+import { buildThumbIndex, forgetThumbIndex } from './thumbnail-index';
 import { thumbnailRoute } from './thumbnail-route';
 import { writeThumbnail } from './write-thumbnail';
 
@@ -194,13 +194,16 @@ test('a foreign project names no address that the page would ask', async () => {
   expect((await buildThumbIndex(project))[32]?.[PHOTO]?.dataURL).toBe(sent.dataURL);
 });
 
-test('the index is built once for all who ask, and again when a folder has changed', async () => {
+test('the index is built once for all who ask, and again when a folder has changed or it was let go', async () => {
   await writeThumbnail(project, PHOTO, 32, await payload(32));
   const listings = () => vi.mocked(promises.readdir).mock.calls.length;
   const before = listings();
   await Promise.all([buildThumbIndex(project), buildThumbIndex(project)]);
   await buildThumbIndex(project);
   expect(listings()).toBe(before + 2);
+  forgetThumbIndex(project);
+  await buildThumbIndex(project);
+  expect(listings()).toBe(before + 4);
   await writeThumbnail(project, PHOTO, 256, await payload(256));
   expect((await buildThumbIndex(project))[256]).toHaveProperty([PHOTO]);
 });
