@@ -121,6 +121,7 @@ export function pageScript({ binding, answers, holdsClose }, { pack, unpack }, r
   /** Electron's window is moved by some parts of the page, which hears nothing of what is pressed there. */
   function keepWindowMovesFromPage() {
     let isMove = false;
+    addEventListener('load', regionRules);
     addEventListener('pointerdown', (press) => (isMove = movesWindow(press)), { capture: true });
     for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click', 'dblclick', 'contextmenu']) {
       const keep = (/** @type {Event} */ event) => {

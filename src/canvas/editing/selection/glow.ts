@@ -4,9 +4,9 @@ import { MULTI_GLOW_THRESHOLD } from '../../stage/constants';
 import type { CanvasNode } from '../../stage/node-kinds';
 import { isSeen } from '../../stage/scene/hiding';
 import { selection } from '../../stage/selection';
-import { followStageSize, layers, screenRatio } from '../../stage/stage';
+import { followLostDrawing, followStageSize, layers, screenRatio } from '../../stage/stage';
 import { type Box, fastVisualNodeRect, grownBox, pixelBox, sharedBox, stageBox, unionOf } from '../../stage/view/boxes';
-import { followView, shownView, view } from '../../stage/view/view';
+import { followView, isSameView, shownView, view } from '../../stage/view/view';
 import { cardOnStage, nodeGlowStyle } from './card-on-stage';
 import { GLOW_REACH, paintGlow } from './glow-drawing';
 
@@ -18,10 +18,15 @@ import { GLOW_REACH, paintGlow } from './glow-drawing';
 /** Among more cards than these nobody sees that their glow grows with them until a zoom has ended. */
 const MOST_DURING_ZOOM = 200;
 
+/** Around more than these, the glow takes its time: it is drawn anew only for another view, or where cards have moved. */
+const MOST_IN_EACH_FRAME = 200;
+
 let canvas: HTMLCanvasElement | undefined;
 let frame = 0;
 /** What the glow was last drawn for. `grown` is how much larger than drawn it is shown while a zoom only scales it. */
 let drawn = { x: 0, y: 0, scale: 1, grown: 1, cards: 0 };
+/** Stands for the places of the cards around which it was drawn. */
+let drawnPlaces = '';
 /** Nodes in whose place copies are dragged. These carry the glow. */
 let dragged: ReadonlySet<CanvasNode> = new Set();
 
@@ -34,15 +39,16 @@ export function startGlow(): void {
   // Among the stage's own canvases, the glow is panned with what is drawn on them.
   layers().main.getNativeCanvasElement().after(canvas);
   followView('preview', followPreview);
-  followView('frame', drawGlow);
-  followStageSize(drawGlow);
+  followView('frame', () => drawGlow(true));
+  followStageSize(() => drawGlow());
+  followLostDrawing(updateSelectionGlowPositions);
   followClear(updateSelectionGlowPositions);
 }
 
 /** Draws the glow where the selected nodes are now, in the next frame. */
 export function updateSelectionGlowPositions(): void {
   cancelAnimationFrame(frame);
-  frame = requestAnimationFrame(drawGlow);
+  frame = requestAnimationFrame(() => drawGlow());
 }
 
 /** The same a frame later: where thousands have been selected, their outlines take one for themselves. */
@@ -96,8 +102,7 @@ function followPreview(): void {
   if (isOutOfPlace || isOutOfScale) updateSelectionGlowPositions();
 }
 
-function drawGlow(): void {
-  cancelAnimationFrame(frame);
+function drawGlow(isInEachFrame = false): void {
   const shining = [...new Set([...selection(), ...offered])];
   const now = { ...view(), grown: grown() };
   const seen = stageBox();
@@ -105,7 +110,12 @@ function drawGlow(): void {
     const box = isSeen(node) && !dragged.has(node) && sharedBox(glowBox(node, now.grown), seen);
     return box ? [{ node, box }] : [];
   });
+  const places = `${screenRatio()} ${lit.reduce((sum, { box }, place) => sum + (place + 1) * placeNumber(box), 0)}`;
+  const isSame = isSameView(now, drawn) && now.grown === drawn.grown && places === drawnPlaces;
+  if (isInEachFrame && lit.length > MOST_IN_EACH_FRAME && isSame) return;
+  cancelAnimationFrame(frame);
   drawn = { ...now, cards: lit.length };
+  drawnPlaces = places;
   const part = unionOf(lit.map(({ box }) => box));
   if (!canvas || (!part && !canvas.width)) return;
   // No larger than the glow: that of one picture costs little, and without any it takes no memory.
@@ -117,6 +127,11 @@ function drawGlow(): void {
   if (!part) return;
   const cards = lit.flatMap(({ node }) => cardOnStage(node) ?? []);
   paintGlow(canvas, cards, { part, isStrong: shining.length <= MULTI_GLOW_THRESHOLD, grown: now.grown });
+}
+
+/** Another one for each place and size, as far as that can be seen. */
+function placeNumber({ x, y, width, height }: Box): number {
+  return x + 3 * y + 7 * width + 11 * height;
 }
 
 function grown(): number {

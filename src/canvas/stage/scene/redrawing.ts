@@ -89,23 +89,30 @@ export function drawnChanges(): number {
 
 /**
  * Draws another view of the same things: what is drawn already is moved there, as far as it can be. On the way to the
- * next one, it need not be as sharp as the screen. Then, and on a crowded canvas, the other layers follow a frame later:
+ * next one, it need not be as sharp as the screen. Then, and on a crowded canvas, the other layers follow later:
  * `moved` is the transform that brings what they show to its new place.
  */
 export function redrawView(isOnTheWay = false, moved = ''): void {
   isMoving = isOnTheWay;
+  let frames = 1;
   for (const layer of Object.values(layers())) {
     if (layer === layers().main) drawSoon();
-    else if (isOnTheWay || isCrowded()) drawLater(layer, moved);
+    else if (isOnTheWay) drawLater(layer, moved, frames);
+    // Thousands of lines, or of ports, take a frame for themselves.
+    else if (isCrowded()) drawLater(layer, moved, frames++);
     else layer.batchDraw();
   }
 }
 
-function drawLater(layer: Konva.Layer, moved: string): void {
+function drawLater(layer: Konva.Layer, moved: string, frames: number): void {
   const { style } = layer.getNativeCanvasElement();
   // An empty one is not on the page.
   if (style.display !== 'none') style.transform = `${moved} ${style.transform}`;
-  requestAnimationFrame(() => layer.batchDraw());
+  const wait = (left: number) => {
+    if (left > 0) requestAnimationFrame(() => wait(left - 1));
+    else layer.batchDraw();
+  };
+  wait(frames);
 }
 
 /**
