@@ -1,8 +1,12 @@
 import { lookup } from 'node:dns/promises';
+import { isIP } from 'node:net';
 import { join } from 'node:path';
 import { app } from './app.js';
 import { Browser } from './browser.js';
 import { roadThrough, useProxy, usesProxy } from './web.js';
+
+/** Their names lead nowhere, by agreement. A name server can take seconds to say so. */
+const RESERVED = /\.(?:example|invalid|test)$/;
 
 /** What the windows of a session share: what their pages keep, and their way to the network. */
 class Session {
@@ -33,7 +37,11 @@ class DefaultSession extends Session {
 
   resolveProxy = async () => (usesProxy() ? 'PROXY' : 'DIRECT');
   /** @param {string} host */
-  resolveHost = async (host) => ({ endpoints: await lookup(host, { all: true }) });
+  resolveHost = async (host) => {
+    const isElsewhere = usesProxy() && isIP(host) === 0;
+    if (isElsewhere || RESERVED.test(host)) throw new Error('net::ERR_NAME_NOT_RESOLVED');
+    return { endpoints: await lookup(host, { all: true }) };
+  };
 
   /** Only the first of several proxies is used. @param {Electron.ProxyConfig} config */
   async setProxy({ mode = 'fixed_servers', proxyRules = '', proxyBypassRules = '' }) {

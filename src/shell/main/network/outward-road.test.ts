@@ -87,5 +87,5 @@ test('to a server elsewhere it leads, secured or not', async () => {
 });
 
 test('of a name that leads nowhere it says so', async () => {
-  await expect(visit('https://nowhere.invalid/')).rejects.toThrow('连不上服务器');
+  await expect(visit('https://nowhere.invalid/')).rejects.toThrow('找不到服务器');
 });
