@@ -4,6 +4,7 @@ import { projectIdIn } from '../projects/project-file';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
 import { withCanvasLock } from './canvas-lock';
 import { canvasKey } from './canvas-paths';
+import { keepConflictedCopies } from './conflicted-copies';
 import { keepOurs } from './giving-way';
 import { plainState } from './live-state';
 import { readCanvas } from './read-canvas';
@@ -23,6 +24,8 @@ export function loadCanvasState(projectPath: string): Promise<CanvasLoadResult> 
       const replaced =
         cached && (await keepOurs(cached, typeof found === 'string' ? await projectIdIn(projectPath) : found));
       if (typeof found !== 'string') {
+        // The next save tells the user where it is.
+        if (await keepConflictedCopies(found)) found.replaced = true;
         canvasCache.set(key, found);
         return { ...loaded(found, found.source), ...(replaced && { replaced }) };
       }
