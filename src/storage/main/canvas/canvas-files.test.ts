@@ -184,7 +184,9 @@ describe('loading', () => {
       expect(await move('new', 1)).toMatchObject({ ok: true });
       expect(await cardsAfterReopening()).toBe(`${cards} new1`);
       expect(await reopen()).toMatchObject({ source: 'primary', journalWarning: '' });
-      expect(keptFiles().length).toBe(kept);
+      expect(keptFiles().filter((name) => name.includes('unreadable')).length).toBe(kept);
+      // What was done since the backup is kept, too.
+      if (source === 'backup') expect(keptTexts()).toMatch(/"one".*"x"/s);
     },
   );
 

@@ -4,9 +4,9 @@ import { projectIdIn } from '../projects/project-file';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
 import { withCanvasLock } from './canvas-lock';
 import { canvasKey } from './canvas-paths';
-import { keepConflictedCopies } from './conflicted-copies';
 import { keepOurs } from './giving-way';
 import { plainState } from './live-state';
+import { keepOthersBeside } from './others-beside';
 import { readCanvas } from './read-canvas';
 
 /** A project's canvas as the window loads it: from the cache while its files are unchanged. */
@@ -25,7 +25,7 @@ export function loadCanvasState(projectPath: string): Promise<CanvasLoadResult> 
         cached && (await keepOurs(cached, typeof found === 'string' ? await projectIdIn(projectPath) : found));
       if (typeof found !== 'string') {
         // The next save tells the user where it is.
-        if (await keepConflictedCopies(found)) found.replaced = true;
+        if (await keepOthersBeside(found)) found.replaced = true;
         canvasCache.set(key, found);
         return { ...loaded(found, found.source), ...(replaced && { replaced }) };
       }

@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { failureText, parseJSON } from '../../../contract/plain';
-import { patiently } from '../../../desktop/main/disk-troubles';
+import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { placeIn, readUnlinked } from '../../../desktop/main/links';
 import { putAside } from '../durable-files';
 import type { CanvasCacheEntry } from './canvas-cache';
@@ -11,24 +11,30 @@ import { readJournal } from './journal';
 import { applyCanvasDiff, copyState, type LiveState, liveState, validCanvasState } from './live-state';
 
 /**
- * Two computers have changed a project while one of them was away. Synchronising programs keep the files of one, and put
- * the other's beside them, each under a name of its own, like "canvas (1).json", "canvas-OFFICE.json" or
- * "canvas.sync-conflict-20260105.json". What only those hold becomes a version. Answers whether there was any. Needs the
- * project's lock.
+ * What lies in a project beside the canvas that was read of it, and is not on that, becomes a version. Answers whether there
+ * was any. Needs the project's lock.
+ *
+ * When two computers have changed a project while one of them was away, synchronising programs keep the files of one, and
+ * put the other's beside them, each under a name of its own: "canvas (1).json", "canvas-OFFICE.json" or
+ * "canvas.sync-conflict-20260105.json". And where the canvas is an older one, because the last is damaged, the journal has
+ * what was done since.
  */
-export async function keepConflictedCopies(entry: CanvasCacheEntry): Promise<boolean> {
+export async function keepOthersBeside(entry: CanvasCacheEntry): Promise<boolean> {
+  const journal = basename(canvasFilePaths(entry.projectPath).journal);
+  const names = await conflictedCopies(entry.projectPath);
   let isKept = false;
-  for (const name of await conflictedCopies(entry.projectPath)) {
+  for (const name of entry.source === 'primary' ? names : [...names, journal]) {
     try {
       const path = await placeIn(canvasFolder(entry.projectPath), name);
       const state = stateIn(name, await patiently(() => readUnlinked(path)), entry.state);
       if (!state) continue;
       if (!holdsAll(entry.state, state)) {
-        await keepReplaced({ ...entry, state }, 'theirs');
+        await keepReplaced({ ...entry, state }, name === journal ? 'latest' : 'theirs');
         isKept = true;
       }
-      await putAside(path, 'replaced');
+      if (name !== journal) await putAside(path, 'replaced');
     } catch (failure) {
+      if (isMissing(failure)) continue;
       // It stays where it is, for the next time.
       console.warn(`[canvas] ${name} could not be kept:`, failureText(failure));
     }
@@ -49,14 +55,14 @@ function wholeFirst(one: string, other: string): number {
 }
 
 function isJournal(name: string): boolean {
-  return name.endsWith('l');
+  return /l$/i.test(name);
 }
 
 /** The canvas that a copy speaks of; null when it is none, or not whole yet. */
 function stateIn(name: string, bytes: Buffer, current: LiveState): LiveState | null {
   if (isJournal(name)) {
-    const { changes, warning } = readJournal(bytes, Buffer.alloc(0));
-    return warning ? null : changes.reduce(applyCanvasDiff, copyState(current));
+    const { changes } = readJournal(bytes, Buffer.alloc(0));
+    return changes.length > 0 ? changes.reduce(applyCanvasDiff, copyState(current)) : null;
   }
   const state = parseJSON(new TextDecoder().decode(bytes));
   return validCanvasState(state) ? liveState(state) : null;
