@@ -267,6 +267,16 @@ test('whoever comes back to the window finds what another computer has changed m
   expect(toasts()).toEqual(['项目已在别处更改，已载入最新内容']);
 });
 
+test('a project whose canvas was still on its way is shown once that has come, and the empty one is never saved over it', async () => {
+  desktop.disk.delete(flat.path);
+  await openOnCanvas(flat);
+  expect(shown()).toEqual([]);
+  desktop.disk.set(flat.path, canvasOf([card('late')]));
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(shown()).toEqual(['late']));
+  expect(desktop.asked).not.toContain('canvas:saveDiff');
+});
+
 test('what is saved while the files are looked at is not taken for another computer’s: it can still be undone', async () => {
   await openOnCanvas(villa);
   const looking = gate();
