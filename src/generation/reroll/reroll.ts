@@ -26,6 +26,7 @@ import { normalizeMode } from '../../providers/registry/model-tuning';
 import { StillComing } from '../../providers/requests/cancelling';
 import { lasting } from '../../shell/lasting-work';
 import { materialConnectionRoom } from '../connected';
+import { hasKey, refuseWithoutKey } from '../controls/ask-for-key';
 import { showStatus } from '../generator/changes';
 import { isGeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../recipes/generator-params';
@@ -55,6 +56,8 @@ export async function rerollGeneratedImage(result: CanvasNode): Promise<WorkOutc
     if (group) select(group);
     return refuse(group ? '原始结构图在这张合并节点里，请先展开再重绘' : '这张图片的原始结构节点已不存在');
   }
+  const { engineId } = rerollParamsFromContext(context);
+  if (!hasKey(engineId)) return refuseWithoutKey(engineId);
   const work = beginNodeWork(result, REROLLING);
   if ('ending' in work) return work;
   const generator = nodeById(context.generatorId);
