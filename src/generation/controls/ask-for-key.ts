@@ -13,9 +13,9 @@ export function hasKey(engineId: string): boolean {
   return !!loadConfigs()[engineId]?.apiKey?.trim();
 }
 
-/** What was asked for needs this engine, which has no key: the user is led to where it gets one. */
-export function refuseWithoutKey(engineId: string): WorkOutcome {
-  void askForKey(engineId);
+/** What was asked for is not begun, because its engine has no key: see `askForKey`. */
+export function refuseWithoutKey(engineId: string, take?: (engineId: string) => void): WorkOutcome {
+  void askForKey(engineId, take);
   return refused(`「${nameOf(engineId)}」还没有填写 API Key`);
 }
 
@@ -28,9 +28,10 @@ export async function askForKey(engineId: string, take?: (engineId: string) => v
   const other = take && first;
   const answer = await askWhich({
     title: '还差一个 API Key',
-    message: first
-      ? `「${nameOf(engineId)}」还没有填写 API Key。`
-      : '图片由外部的 AI 引擎生成。在设置里选一个引擎，填写它的 API\u00a0Key，只需一次。',
+    message:
+      first || !take
+        ? `「${nameOf(engineId)}」还没有填写 API Key。`
+        : '图片由外部的 AI 引擎生成。在设置里选一个引擎，填写它的 API\u00a0Key，只需一次。',
     answers: [
       { answer: 'cancel', label: '取消' },
       ...(other ? [{ answer: 'take other', label: `改用${nameOf(other)}` } as const] : []),

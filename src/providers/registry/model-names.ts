@@ -92,7 +92,7 @@ function standInFor(id: string, engine: string): string | undefined {
 /** What a service lists in place of a release that it does not have. */
 function otherRelease(engine: string, id: string): string | undefined {
   const row = findModelEntry(engine, id);
-  if (!row || !isRelease(row, id)) return undefined;
+  if (row?.type !== 'generate' || !isRelease(row, id)) return undefined;
   return readModelCatalog(engine).find((model) => isRelease(row, model) && !SIZE_SUFFIX.test(model));
 }
 

@@ -63,7 +63,7 @@ async function testModel(engine: EngineId): Promise<string | OutcomeLine> {
 
 /** The service answers and takes the key: only this model is not to be had. */
 function withoutModel(model: string, message: string): OutcomeLine {
-  const advice = `接口和密钥可用，只缺「${aliasOf(model)}」：请换一个模型，或到服务商控制台开通它`;
+  const advice = `连接正常，接口和密钥可用，只缺「${aliasOf(model)}」：请换一个模型，或到服务商控制台开通它`;
   return { text: `× ${message}`, advice };
 }
 
