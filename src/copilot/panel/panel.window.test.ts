@@ -428,5 +428,7 @@ test('what the model may not make in the size that was ordered is not bought by 
   await putSelected(1);
   await say('渲成4K');
   expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('没有自动运行'), 0]);
+  // Others of the relay are too slow with a photograph.
+  expect(button('改用').textContent).toContain('Gemini 3.1 Flash Image');
   saveConfig('dazevi', { apiKey: '' });
 });

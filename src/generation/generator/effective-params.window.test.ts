@@ -60,6 +60,8 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
   ],
   [{ size: '4K' }, { engineId: 'dazevi', model: 'seedream-v5-pro' }, undefined, { size: 'auto' }],
   [{ size: '4K', model: 'seedream-v5-pro' }, undefined, undefined, { size: 'auto' }],
+  // Nobody has chosen a model: that of the engine works.
+  [{ size: '4K', model: '' }, undefined, undefined, { size: 'auto' }],
   // Another engine does not know the model.
   [{}, { engineId: 'volc', model: 'theirs' }, undefined, OWN],
   [{ engineId: 'custom' }, { model: 'theirs' }, undefined, { engineId: 'custom', model: 'own' }],
