@@ -12,6 +12,7 @@ import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
 import { changeParams } from '../../generation/controls/edits';
+import { createTextToImageNode } from '../../generation/generator/create-generator';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
@@ -124,6 +125,41 @@ test('after a plan, the selected picture is that which it has made; one that is 
   button('新对话').click();
   await say('排版');
   expect(details().效果图).toBe('1 张');
+});
+
+test('what a later plan would buy anew can only be bought once; what else was planned stays', async () => {
+  await putSelected(4);
+  const offered = () => texts('[data-act=run]');
+  await say('渲染第1张');
+  await say('渲染第2张');
+  expect(offered()).toEqual(['确认运行 · 1 张', '确认运行 · 1 张']);
+  await say('把前三张渲成夜景');
+  expect([offered(), texts('.plan-status')[0]]).toEqual([['确认运行 · 3 张'], '已按新的要求重新规划。']);
+  // Nobody has agreed to what was planned before.
+  await say('运行，但是第2张不要');
+  expect([offered(), engine.calls.length]).toEqual([['确认运行 · 2 张'], 0]);
+  button('放到画布').click();
+  await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
+  await say('运行，4K');
+  expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('没有运行'), 0]);
+});
+
+test('a generator that lacks something is told of before its workflow runs, and not counted', async () => {
+  await putSelected(1);
+  await say('渲染');
+  button('放到画布').click();
+  await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
+  const worded = createTextToImageNode();
+  setSelection(
+    canvasNodes().filter(({ vdType }) => vdType === 'generator'),
+    true,
+  );
+  await say('运行选中的工作流');
+  expect(details()).toMatchObject({ 自动节点: '1 个', 人工关卡: '1 个', 将生成: expect.stringContaining('1 张') });
+  expect(status()).toBe('「文生图」请先在节点面板填写提示词。');
+  setSelection([worded].flatMap((node) => node ?? []));
+  await say('运行选中的工作流');
+  expect(lastSaid()).toContain('请先在节点面板填写提示词');
 });
 
 test('it can be stopped, and 继续 buys only what is missing', async () => {
