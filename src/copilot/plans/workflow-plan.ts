@@ -2,6 +2,7 @@ import { isGroupNode } from '../../canvas/kinds/groups/group-node';
 import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
+import { mergedInputs } from '../../generation/runs/merged-inputs';
 import type { Unclear } from '../intents/choose-pictures';
 import { type WorkflowNodeDescriptor, workflowNodeDescriptor } from '../workflows/steps';
 import { newPlan } from './new-plan';
@@ -12,10 +13,10 @@ import { picturesToCome, runNodes } from './run-nodes';
 export function workflowPlan(): Plan | Unclear {
   const ids = selection().map(({ vdId }) => vdId);
   // What these make would be bought without having been counted.
-  if (selection().some(hasMergedWork)) {
+  if (selection().some((node) => hasMergedWork(node) || isFedByMergedWork(node))) {
     return {
       error: '合并节点',
-      text: '选中的节点里有合并节点。请先选中它按 Q 展开，再告诉我运行，这样才知道要生成多少张。',
+      text: '选中的节点里有合并节点，或用到合并节点里的结果。请先选中它按 Q 展开，再告诉我运行，这样才知道要生成多少张。',
     };
   }
   const steps = stepsOf(ids);
@@ -63,6 +64,14 @@ function awaitedBy(steps: readonly Step[]): string[] {
   return steps.flatMap(({ executionMode, label, manualReason }) =>
     executionMode === 'manual' ? `「${label}」${manualReason}。` : [],
   );
+}
+
+/** Whether a node works from all that a merged one has made: nobody knows how much that is. */
+function isFedByMergedWork(node: CanvasNode): boolean {
+  return mergedInputs(node).some(({ vdCollapsedTemplate: { nodes: members }, vdCollapsedBoundaryEdges: edges }) => {
+    const feeding = edges.flatMap(({ from, to }) => (to === node.vdId ? from : []));
+    return members.some(({ id, type }) => type === 'generator' && feeding.includes(id));
+  });
 }
 
 /** Whether a node is the card of a group in which something else than pictures is merged. */

@@ -70,7 +70,11 @@ export async function runGeneratorNode(
   }
   const [count, batch] = again.length ? [again.length, 1] : [cameras.length, batchOf(params)];
   const progress = newProgress(count, batch, mode === DESIGN_MODE_PLAN);
-  const present = amongShots(all, cameras, batch);
+  const present = amongShots(
+    all,
+    cameras.map(({ vdId }) => vdId),
+    batch,
+  );
   takeOver(progress, present);
   if (!stillToCome(total(progress), progress)) return nothingMissing(progress);
   return startRun(node, {
