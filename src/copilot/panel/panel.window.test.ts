@@ -127,6 +127,21 @@ test('after a plan, the selected picture is that which it has made; one that is 
   expect(details().效果图).toBe('1 张');
 });
 
+test('a single picture is the one that the user has selected since, also while a plan for another one waits', async () => {
+  await putSelected(2);
+  const select = (id: string) => setSelection([nodeById(id)].flatMap((node) => node ?? []));
+  select('photo 0');
+  await say('渲染这张');
+  select('photo 1');
+  await say('把这张渲成夜景');
+  expect(contextPictures().map(({ id }) => id)).toEqual(['photo 1']);
+  // What it has made is selected now, and another version of the photograph is wanted.
+  button('确认运行 · 1 张').click();
+  await vi.waitFor(() => expect(status()).toContain('运行完成'));
+  await say('把这张渲成雪景');
+  expect(contextPictures().map(({ id }) => id)).toEqual(['photo 1']);
+});
+
 test('what a later plan would buy anew can only be bought once; what else was planned stays', async () => {
   await putSelected(4);
   const offered = () => texts('[data-act=run]');

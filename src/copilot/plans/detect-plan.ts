@@ -1,5 +1,11 @@
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
-import { contextPictures, isSelectionLeftOut, refreshPictures, takeSelected } from '../context/image-context';
+import {
+  contextPictures,
+  isAnotherSelected,
+  isSelectionLeftOut,
+  refreshPictures,
+  takeSelected,
+} from '../context/image-context';
 import { isUnclear, type Unclear } from '../intents/choose-pictures';
 import { type OrderFor, orderFor } from '../intents/order-for';
 import type { Task } from '../intents/orders';
@@ -51,7 +57,7 @@ function meansSelected(text: string, order: ReturnType<typeof orderFor>): boolea
   const isUnsaid = !!order && isUnclear(order);
   if (SELECTED.test(text) || (isUnsaid && !contextPictures().length)) return true;
   const isUpscale = !!order && !isUnclear(order) && order.request.task === 'upscale';
-  return A_SINGLE_ONE.test(text) && (isUnsaid || isUpscale || !contextPictures().length);
+  return A_SINGLE_ONE.test(text) && (isUnsaid || isUpscale || !contextPictures().length || isAnotherSelected());
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {
