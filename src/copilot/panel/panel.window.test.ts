@@ -373,19 +373,26 @@ test('after an answer, 继续 buys nothing; and a plan whose nodes have been del
   await putSelected(2);
   await say('渲染');
   const answer = JSON.stringify({ choices: [{ message: { content: '原木更耐看，另外' } }] });
-  engine.fates = [
-    async () => ({ ok: true, reply: { status: 200, type: 'application/json', text: answer, pictures: [] } }),
-  ];
+  const inWords = async () => ({
+    ok: true as const,
+    reply: { status: 200, type: 'application/json', text: answer, pictures: [] },
+  });
+  engine.fates = [inWords, inWords, inWords];
   await say('原木和大理石哪个耐看？');
   await vi.waitFor(() => expect(lastSaid()).toContain('原木更耐看'));
-  await say('继续');
-  expect(lastSaid()).toContain('说「继续运行」');
+  for (const words of ['继续', '好的，开始吧']) {
+    await say(words);
+    expect(lastSaid()).toContain('说「继续运行」');
+    await say('原木和大理石哪个耐看？');
+    await vi.waitFor(() => expect(lastSaid()).toContain('原木更耐看'));
+  }
+  await say('确定');
   button('放到画布').click();
   await vi.waitFor(() => expect(status()).toContain('已在画布创建 1 个生成节点'));
   discardNodes(new Set(canvasNodes().flatMap(({ vdId, vdType }) => (vdType === 'generator' ? vdId : []))));
   await say('继续运行');
   await vi.waitFor(() => expect(status()).toBe('计划的节点已不在画布上，没有运行'));
-  expect([engine.calls.length, all('[data-act=run]').length]).toEqual([1, 0]);
+  expect([engine.calls.length, all('[data-act=run]').length]).toEqual([3, 0]);
 });
 
 test('what has been deleted in the middle of a run is told, and not ordered', async () => {
