@@ -163,6 +163,8 @@ test('an edit that was made during a run is undone before it; an undone run stay
   const [newest] = undoneResults();
   if (newest) await putBackResult(newest);
   expect([sources(), undoneResults().length]).toEqual([['camera 0'], 1]);
+  await undo();
+  expect([results().length, undoneResults().length]).toEqual([0, 2]);
 });
 
 test('what was not ordered yet when its generator or its photograph was deleted is not ordered any more', async () => {
