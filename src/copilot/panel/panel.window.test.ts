@@ -82,7 +82,8 @@ test('an order is shown with what it buys before anything is ordered, and is car
   expect(details()).toMatchObject({
     上下文图片: '9 张',
     生成数量: '9 张',
-    清晰度: '4K',
+    // What no model makes is not promised.
+    清晰度: '跟随原图（当前模型做不出 4K）',
     风格: '新中式',
     时段天气: '夜晚 · 灯光',
   });
