@@ -10,7 +10,7 @@ import { connect, graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { afterMutation } from '../../stage/after-mutation';
 import { arriving } from '../../stage/arrivals';
 import { taken } from '../../stage/history/places';
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import { type CanvasNode, nodeKind, picturesOf } from '../../stage/node-kinds';
 import { nodeById, nodeIndex, nodes, rebuildNodeIndex } from '../../stage/node-list';
 import { refuse, refused, type WorkOutcome } from '../../stage/node-work/work-outcome';
 import { projectScope } from '../../stage/project-scope';
@@ -127,7 +127,7 @@ function bringBack(own: readonly EdgeRecord[], proxies: readonly EdgeRecord[]): 
  */
 function leadFrom(made: readonly CanvasNode[], { to, port, role }: EdgeRecord): boolean {
   const target = nodeById(to);
-  const pictures = made.filter(isComparableNode);
+  const pictures = made.filter((node) => isComparableNode(node) || picturesOf(node)?.handedOn?.(node));
   const ends = pictures.filter((node) => !fedBy(node).some((next) => made.includes(next)));
   return (
     !!target &&
