@@ -27,8 +27,8 @@ interface GroupFields {
   vdCollapsedCount: number;
   /** The member in whose place the card was put. */
   vdCollapsedAnchor: string;
-  /** Where that member stood, and where the card was put: others may have been in its way. */
-  vdCollapsedHome: (Point & { card: Point }) | undefined;
+  /** Where that member stood, where the card was put, as others may have been in its way, and on which nodes members lay. */
+  vdCollapsedHome: (Point & { card: Point; over?: readonly string[] }) | undefined;
   /** The room that the user has given to all members at once. */
   vdRoom: string | undefined;
 }
@@ -268,11 +268,11 @@ export function templateOf(stored: unknown): WorkflowTemplate {
 }
 
 export function homeOf(stored: unknown): GroupFields['vdCollapsedHome'] {
-  const { x, y, card } = asRecord(stored);
+  const { x, y, card, over } = asRecord(stored);
   const [left, top] = [asRecord(card).x, asRecord(card).y].map(number);
   const [homeX, homeY] = [x, y].map(number);
   if (homeX === undefined || homeY === undefined || left === undefined || top === undefined) return undefined;
-  return { x: homeX, y: homeY, card: { x: left, y: top } };
+  return { x: homeX, y: homeY, card: { x: left, y: top }, ...(Array.isArray(over) && { over }) };
 }
 
 export function edgesOf(stored: unknown): EdgeRecord[] {
