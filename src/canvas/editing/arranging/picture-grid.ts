@@ -1,6 +1,6 @@
 import type { Box } from '../../stage/view/boxes';
 import type { Point } from '../../stage/view/view';
-import { inColumns } from './columns';
+import { columnsFor, inColumns } from './columns';
 import { inRows } from './rows';
 
 interface GridPicture extends Box {
@@ -58,7 +58,10 @@ function isOfOneWidth(clusters: readonly Cluster[]): boolean {
 function columnsOf(clusters: readonly Cluster[], viewShape: number) {
   const [width, count] = [clusters[0]?.width ?? 0, clusters.length];
   const averageHeight = clusters.reduce((sum, { height }) => sum + height, 0) / count;
-  const nextPlace = inColumns({ count, width, averageHeight }, { gap: GAP, viewShape });
+  const nextPlace = inColumns(columnsFor({ count, width, averageHeight }, { gap: GAP, viewShape }), {
+    width,
+    gap: GAP,
+  });
   return clusters.map((block) => ({ block, ...nextPlace(block) }));
 }
 
