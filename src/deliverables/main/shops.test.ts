@@ -203,16 +203,21 @@ describe('the marketplace', () => {
     return { result, window, opened, ending };
   };
   const run = (window: BrowserWindow, script: string) => window.webContents.executeJavaScript(script, true);
-  // The page may be gone before it could answer a press.
-  const choose = (window: BrowserWindow, address: string) =>
-    run(window, `setTimeout((link) => link.click(), 0, document.querySelector('[href="${address}"]').closest('a'))`);
+  /** The page answers before it is pressed: that can lead away from it. */
+  const press = (window: BrowserWindow, selector: string) =>
+    run(
+      window,
+      `if (!document.querySelector('${selector}')) throw new Error('not there yet');
+      setTimeout(() => document.querySelector('${selector}').click());`,
+    );
+  const choose = (window: BrowserWindow, address: string) => press(window, `[href="${address}"]`);
 
   test('is given the picture, also behind its login, and answers what the user opens there', async () => {
     services.asksWhoIsThere = true;
     const { result, window, opened } = open('米白 沙发');
     const search = await window;
     expect(opened).toHaveBeenCalledWith('opened');
-    await vi.waitFor(() => run(search, 'document.querySelector("#login").click()'));
+    await vi.waitFor(() => press(search, '#login'));
     await vi.waitFor(async () => expect(await run(search, 'asked.textContent')).toMatch(/^已上传 \d{4}/));
     expect(crops()).toHaveLength(1);
     await choose(search, CHAIR);
@@ -257,7 +262,7 @@ describe('the marketplace', () => {
     expect(await third.result).toEqual(closed);
     await vi.waitFor(() => run(first, 'asked.id'));
     await run(first, 'location.href = "http://192.168.1.1/"');
-    await vi.waitFor(() => choose(first, SOFA));
+    await choose(first, SOFA);
     expect(await one.result).toMatchObject({ ok: true, product: { link: SOFA, price: 3280 } });
     const gif = { dataURL: 'data:image/gif;base64,R0lG' };
     expect(await searchMarketplace(gif, { signal: one.ending.signal, report: vi.fn() })).toEqual({
