@@ -33,7 +33,7 @@ const MOST_OF_CARD = 0.18;
  * Small ports are taken hold of from further away, for their size. More of a card's width would not do: a long screenshot
  * could not be taken hold of between them.
  */
-const EASE = 2.4;
+const EASE = 3.2;
 
 /** Into so many fields each way a part is divided to find what covers a port. */
 const FIELDS = 32;
