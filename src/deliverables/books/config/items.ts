@@ -56,12 +56,13 @@ function toldRoom(room: string): string {
   return room.trim() === UNNAMED_ROOM ? '' : room;
 }
 
-/** Files are often numbered for their order alone. */
+/** Files are often numbered for their order alone, and the camera's own number stays before the words of the user. */
 const NUMBERED = /^\d+[-_.、]\s*(?=\D)/;
+const CAMERA_NUMBER = /^(\d+\s+)?(IMG|DSC|DSCF|DJI|PXL)[-_ ]?[\d_-]{3,}\s+(?=\D)/i;
 
 /** What stands below a picture; empty where there is nothing to say that a client would understand. */
 export function captionOf({ label, room }: Pick<LayoutItem, 'label' | 'room'>): string {
-  const name = label.trim().replace(NUMBERED, '');
+  const name = label.trim().replace(NUMBERED, '').replace(CAMERA_NUMBER, '');
   const saysNothing = !name || name === UNNAMED || name === DROPPED || isPlainName(name);
   return saysNothing ? room.trim() : name;
 }
