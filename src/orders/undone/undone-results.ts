@@ -1,4 +1,3 @@
-import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeIndex } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import type { NodeRecord } from '../../contract/canvas-state';
@@ -38,10 +37,9 @@ export async function bringUndoneAlong(scope: ProjectScope): Promise<void> {
   if (results) write(results);
 }
 
-/** An undo takes these nodes off the canvas now. */
-export function keepUndone({ project }: ProjectScope, nodes: readonly CanvasNode[]): void {
-  const ids = new Set(nodes.map(({ vdId }) => vdId));
-  const records = nodes.flatMap((node) => nodeKind(node.vdType)?.write(node) ?? []);
+/** An undo takes the pictures of these records off the canvas now. */
+export function keepUndone({ project }: ProjectScope, records: readonly NodeRecord[]): void {
+  const ids = new Set(records.map(({ id }) => id));
   write([
     ...stored().filter(({ record }) => !ids.has(record.id)),
     ...records.map((record) => ({ projectPath: project.path, projectId: project.id, record })),
