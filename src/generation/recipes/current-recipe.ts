@@ -25,7 +25,7 @@ export function editedRecipe(): Recipe {
 /** Another recipe takes the live one's place: a stored one, or none when another project opens. */
 export function replaceRecipe(recipe: Partial<Recipe> | null): void {
   curRecipe = recipe && wholeRecipe(recipe);
-  isOutputChosen = recipe !== null;
+  isOutputChosen = !!recipe?.engineId;
 }
 
 /** Sets the live recipe's output, also for what is tried again from then on. */

@@ -3,7 +3,10 @@ import { modelOfEngine } from '../../providers/settings/engine-model';
 import type { GeneratorParams } from './generator-params';
 import { USUAL_ENGINE } from './recipe';
 
-/** The same with a size and an aspect that the model makes, in place of those that it does not. */
+/**
+ * The same with a size and an aspect that the model makes, in place of those that it does not. Where none is named, the
+ * engine's own one is asked.
+ */
 export function fittedToModel<Params extends Partial<GeneratorParams>>(params: Params): Params {
   const { engineId = USUAL_ENGINE, size, aspect } = params;
   const model = params.model || modelOfEngine(engineId);

@@ -11,6 +11,8 @@ import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { openTestEngine, picture } from '../../orders/test-engine';
+import { putBackResult } from '../../orders/undone/put-back';
+import { undoneResults } from '../../orders/undone/undone-results';
 import { type GenerationContext, generationResultContext, storedContext } from '../results/generation-context';
 import { runGeneratorNode } from '../runs/run-generator';
 import { startGeneration } from '../start-generation';
@@ -57,8 +59,16 @@ test('a result is made anew in its place, to go with the others of its run', asy
   await undo();
   expect([result.vdSrc, result.width(), result.x() + result.width() / 2]).toEqual([before, 612, middle]);
   expect([result.vdImageVersions, generationResultContext(result)?.rerollCount]).toEqual([[], undefined]);
+  // What was paid for can still be had, whatever is done next.
+  const [undone] = undoneResults();
+  expect([undone?.src, toasts().at(-1)]).toEqual([made, '已撤销重绘：新图片仍可从图片列表放回']);
   await redo();
   expect([result.vdSrc, result.width(), generationResultContext(result)?.rerollCount]).toEqual([made, 408, 1]);
+  expect(undoneResults()).toEqual([]);
+  await undo();
+  if (undone) await putBackResult(undone);
+  const put = canvasNodes().at(-1);
+  expect([result.vdSrc, put && generationResultContext(put)?.rerollCount]).toEqual([before, 1]);
 });
 
 test.each([
