@@ -40,6 +40,7 @@ export function picturesMeant<Picture extends PictureAtHand>(
   if (named.isSelected && selectedIds.length && !selected.length) {
     return { error: '图片不明确', text: '选中的图片不在附件中。请先点击“已锁定”解除，再选中图片后发送。' };
   }
+  if (named.isVague) return unclear('不清楚是哪几张。');
   const chosen = named.isSelected && selected.length ? selected : pickNamed(named, atHand);
   if (isUnclear(chosen)) return chosen;
   const isLeftOut = (picture: Picture) =>

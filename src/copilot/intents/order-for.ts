@@ -55,8 +55,15 @@ export function orderFor<Picture extends PictureAtHand>(
     if (isUnclear(named)) return [];
     return [{ clause, pictures: named.pictures, wanted: own.wanted, each: resultsOfEach(own, named.pictures.length) }];
   });
-  if (asksForSeveralStyles(meant) || wantsEachOtherwise(parts, about, pictures)) return SEVERAL_STYLES;
-  const isSaidApart = parts.length > 1 && parts.some(({ wanted }) => wanted > 0);
+  // `全部渲染，客厅多出两张` wants something else of some. Once some are named, `都` means those.
+  const firstNaming = about.findIndex(namesSome);
+  const isOfAll = about.some(
+    (clause, place) => !namesSome(clause) && (place < firstNaming ? /全部|所有|都/ : /全部|所有/).test(clause),
+  );
+  if (asksForSeveralStyles(meant) || wantsEachOtherwise(parts, { isOfAll, about, pictures })) return SEVERAL_STYLES;
+  const isCounted = parts.some(({ wanted }) => wanted > 0);
+  if (isOfAll && isCounted) return UNEVEN;
+  const isSaidApart = isCounted && parts.length > 1;
   const each = isSaidApart ? amountOf(parts) : resultsOfEach(named, pictures.length);
   return typeof each === 'number' ? { request, pictures, each } : each;
 }
@@ -79,8 +86,7 @@ function amountOf(parts: readonly Part<unknown>[]): number | Unclear {
 /** `客厅奶油风，主卧侘寂`, or `渲染客厅和主卧，主卧要夜景`: one plan makes all alike. */
 function wantsEachOtherwise(
   parts: readonly Part<unknown>[],
-  about: readonly string[],
-  pictures: readonly unknown[],
+  { isOfAll, about, pictures }: { isOfAll: boolean; about: readonly string[]; pictures: readonly unknown[] },
 ): boolean {
   const wished = parts.flatMap(({ clause, ...part }) => {
     const { scene, ...wishes } = wishesIn([clause]);
@@ -88,7 +94,6 @@ function wantsEachOtherwise(
     return Object.keys(all).length ? { ...part, all: JSON.stringify(all) } : [];
   });
   if (!wished.length) return false;
-  const isOfAll = about.some((clause) => /全部|所有|都/.test(clause) && !namesSome(clause));
   const areAlike = about.some((clause) => /[也都]|一样|同样|一起/.test(clause) && namesSome(clause));
   const covered = new Set(wished.flatMap((part) => part.pictures));
   return new Set(wished.map(({ all }) => all)).size > 1 || isOfAll || (covered.size < pictures.length && !areAlike);
