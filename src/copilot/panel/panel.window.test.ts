@@ -7,7 +7,7 @@ import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { clearScene } from '../../canvas/stage/clearing';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
-import { changeProject } from '../../canvas/stage/project-scope';
+import { changeProject, scopeOf } from '../../canvas/stage/project-scope';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
@@ -23,6 +23,7 @@ import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { isTypingField } from '../../shell/keys/focus';
 import { contextPictures } from '../context/image-context';
+import { bringConversationsAlong } from '../conversation/stored-conversations';
 import { startPanel } from './panel';
 
 const engine = openTestEngine(openTestNodes());
@@ -326,6 +327,14 @@ test('an answer is plain text in the conversation in which it was asked for; eac
   button('历史对话').click();
   button('先别渲染').click();
   expect(texts('.said > p').length).toBe(4);
+
+  const moved = { id: first, name: first, path: '/elsewhere', createdAt: 1, lastOpened: 1 };
+  changeProject(moved);
+  dispatchEvent(new CustomEvent('project-opened'));
+  await bringConversationsAlong(scopeOf(moved));
+  button('历史对话').click();
+  expect(texts('#copilot-history-list').join()).toContain('先别渲染');
+  button('历史对话').click();
 });
 
 test('an answer reaches its conversation, though that was left and opened again; no plan holds pictures that nobody sees', async () => {
@@ -487,5 +496,7 @@ test('what the model may not make in the size that was ordered is not bought by 
   await putSelected(1);
   await say('渲成4K');
   expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('没有自动运行'), 0]);
+  // Others of the relay are too slow with a photograph.
+  expect(button('改用').textContent).toContain('Gemini 3.1 Flash Image');
   saveConfig('dazevi', { apiKey: '' });
 });

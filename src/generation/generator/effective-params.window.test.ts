@@ -63,6 +63,7 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
   [{ size: '4K' }, { engineId: 'dazevi', model: 'seedream-v5-pro' }, undefined, { size: 'auto' }],
   [{ size: '4K', model: 'seedream-v5-pro' }, undefined, undefined, { size: 'auto' }],
   // Where none has been chosen, the engine's own model is asked.
+  [{ size: '4K', model: '' }, undefined, undefined, { size: 'auto' }],
   [{ engineId: 'volc', model: '', size: '4K' }, undefined, undefined, { size: '4K' }],
   [{ engineId: 'volc', model: undefined, size: '1K' }, undefined, undefined, { size: 'auto' }],
   // Another engine does not know the model.

@@ -41,6 +41,11 @@ export function chosenOutput(): Output | null {
   return { engineId, model, size };
 }
 
+/** The engine of the live recipe, or of the one that everything begins with. */
+export function engineOfRecipe(): string {
+  return (curRecipe ?? firstRecipe()).engineId;
+}
+
 /** A copy of the live recipe, or of the one that everything begins with. */
 export function getRecipeSnapshot(): Recipe {
   return curRecipe ? clonePlain(curRecipe) : firstRecipe();

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
@@ -111,6 +112,19 @@ test('a change that only marks can show is not ordered without them', async () =
   const orders = engine.calls.length;
   expect(await rerollGeneratedImage(result)).toMatchObject({ ending: 'nothing', failed: 1 });
   expect([engine.calls.length, toasts().at(-1)]).toEqual([orders, '单张重绘失败：标记图已不在或读取失败，没有下单']);
+});
+
+test('where the engine of a result has no key any more, another one makes it anew', async () => {
+  const [result] = await results(1);
+  if (!result) throw new Error('no result');
+  result.vdGenerationContext = { ...storedContext(result), engineId: 'volc' };
+  const orders = engine.calls.length;
+  expect(await rerollGeneratedImage(result)).toMatchObject({ ending: 'refused' });
+  const other = page.getByRole('button', { name: /^改用自定义/, includeHidden: true });
+  (await vi.waitFor(() => other.element())).dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  const anew = { engineId: 'custom', rerollCount: 1 };
+  await vi.waitFor(() => expect(generationResultContext(result)).toMatchObject(anew));
+  expect(engine.calls.length).toBe(orders + 1);
 });
 
 test('a new picture that cannot be stored is not paid for again: it comes by its card', async () => {

@@ -9,7 +9,7 @@ import { undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
-import { changeProject, projectScope } from '../../canvas/stage/project-scope';
+import { changeProject, projectScope, scopeOf } from '../../canvas/stage/project-scope';
 import { selection } from '../../canvas/stage/selection';
 import { putCard } from '../../canvas/stage/test-canvas';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
@@ -19,7 +19,7 @@ import { readCosts } from '../../orders/log/generation-log';
 import { retryErrorNodes } from '../../orders/retrying/retry';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { putBackResult } from '../../orders/undone/put-back';
-import { undoneResults } from '../../orders/undone/undone-results';
+import { bringUndoneAlong, undoneResults } from '../../orders/undone/undone-results';
 import { generatorStatus } from '../generator/changes';
 import { createTextToImageNode } from '../generator/create-generator';
 import type { GeneratorNode } from '../generator/generator-node';
@@ -159,7 +159,11 @@ test('an edit that was made during a run is undone before it; an undone run stay
   const { project } = scope;
   changeProject({ ...project, id: 'another one in its folder' });
   expect(undoneResults()).toEqual([]);
-  changeProject(project);
+  for (const place of [{ ...project, path: `${project.path} (moved)` }, project]) {
+    changeProject(place);
+    await bringUndoneAlong(scopeOf(place));
+    expect(undoneResults().length).toBe(2);
+  }
   const [newest] = undoneResults();
   if (newest) await putBackResult(newest);
   expect([sources(), undoneResults().length]).toEqual([['camera 0'], 1]);

@@ -3,6 +3,7 @@ import { type ProjectScope, projectScope } from '../../canvas/stage/project-scop
 import type { NodeRecord } from '../../contract/canvas-state';
 import { followersOf } from '../../contract/followers';
 import { isRecord, parseJSON } from '../../contract/plain';
+import { afterMove } from '../ordered-for';
 
 const KEY = 'vd_undone_results';
 const MOST = 100;
@@ -28,6 +29,12 @@ export function undoneResults(): NodeRecord[] {
   return stored()
     .flatMap((each) => (isOwn(each) && !nodeIndex.has(each.record.id) ? each.record : []))
     .reverse();
+}
+
+/** They come along with a project that lies in another folder now. */
+export async function bringUndoneAlong(scope: ProjectScope): Promise<void> {
+  const results = await afterMove(stored, scope);
+  if (results) write(results);
 }
 
 /** An undo takes the pictures of these records off the canvas now. */
