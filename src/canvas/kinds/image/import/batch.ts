@@ -57,6 +57,9 @@ export function comingPictures(): readonly Box[] {
   return [...places.values()];
 }
 
+/** Below this zoom, a photograph on the canvas can hardly be recognised. */
+const STAMPS = 0.2;
+
 /** While one picture is decoded, so many after it are stored. */
 const AHEAD = 8;
 
@@ -97,8 +100,10 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   if (!scope.isOpen()) return 0;
   const { width, height } = freeArea();
   const expected = { count: pictures.length, sizes, viewShape: width / height };
-  const isApart = batch.isApart && !wished;
-  const place = arrangeRow(expected, isApart ? ownPlace(batch, expected, { x, y }) : ownMiddle(wished ?? { x, y }));
+  const middle = wished ?? { x, y };
+  // Dropped where a whole board has been, they would be stamps.
+  const isApart = wished ? !canvasNodes().length && shownView().scale < STAMPS : batch.isApart;
+  const place = arrangeRow(expected, isApart ? ownPlace(batch, expected, middle) : ownMiddle(middle));
   const failures = new Map<string, string[]>();
   const made: ImageNode[] = [];
   const fresh: ImageNode[] = [];
