@@ -1,7 +1,7 @@
 import { grouped } from '../../../contract/grouped';
 import type { Box } from '../../stage/view/boxes';
 import type { Point } from '../../stage/view/view';
-import { inColumns } from './columns';
+import { columnsFor, inColumns } from './columns';
 import { inRows } from './rows';
 
 export interface GridPicture extends Box {
@@ -105,7 +105,10 @@ function isOfOneWidth(clusters: readonly PictureBlock[]): boolean {
 function columnsOf(clusters: readonly PictureBlock[], viewShape: number) {
   const [width, count] = [clusters[0]?.width ?? 0, clusters.length];
   const averageHeight = clusters.reduce((sum, { height }) => sum + height, 0) / count;
-  const nextPlace = inColumns({ count, width, averageHeight }, { gap: GAP, viewShape });
+  const nextPlace = inColumns(columnsFor({ count, width, averageHeight }, { gap: GAP, viewShape }), {
+    width,
+    gap: GAP,
+  });
   return clusters.map((block) => ({ block, ...nextPlace(block) }));
 }
 
