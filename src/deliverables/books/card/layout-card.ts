@@ -22,6 +22,8 @@ import { bookHasChanged, shownPage } from './shown-page';
 
 /** Where the card shows a page. */
 export const PAGE_PLACE = { x: 12, y: 54, width: LAYOUT_W - 24, height: NODE_CARD_H - 54 - 42 };
+/** All words at the foot stand on the line of the buttons. */
+const FOOT = NODE_CARD_H - 27;
 
 /** Puts a book on the canvas, whether it is new or stored. */
 export function rebuildLayoutNode(record: NodeRecord): LayoutNode {
@@ -81,7 +83,7 @@ function face(card: LayoutNode): Piece[] {
       width: LAYOUT_W - 48 - 12,
     }),
     ...paperUnder(layout.aspect),
-    cardFooter(workOn(card)?.words ?? '双击编辑', 230),
+    { ...cardFooter(workOn(card)?.words ?? '双击编辑', 230), y: FOOT },
     ...(pages > 1 ? pageButtons(card, `${page + 1} / ${pages}`) : []),
   ];
 }
@@ -115,7 +117,7 @@ function paperUnder(aspect: LayoutAspect): Piece[] {
 }
 
 function pageButtons(card: LayoutNode, place: string): Piece[] {
-  const counter = { x: LAYOUT_W - 172, y: NODE_CARD_H - 27, width: 88, height: 13 };
+  const counter = { x: LAYOUT_W - 172, y: FOOT, width: 88, height: 13 };
   const button = (x: number, icon: IconName, step: -1 | 1): Piece[] => [
     {
       x,
