@@ -358,6 +358,18 @@ test('the next call begins where the last one has had its picture, and not where
   expect(asked()).toEqual(['v1/chat/completions', 'v1/images/edits']);
 });
 
+test('the way of one service is not that of the next, which may draw without looking at the picture', async () => {
+  const own = { prompt: '客厅', imageDataURL: SOURCE, model: 'gemini-3-pro-image' };
+  saveConfig('custom', { apiKey: 'key', baseURL: VOLC });
+  await generate('custom', own);
+  saveConfig('custom', { apiKey: 'key', baseURL: 'https://next.example/v1' });
+  await generate('custom', own);
+  expect(calls.map(({ url }) => url)).toEqual([
+    `${VOLC}/images/generations`,
+    'https://next.example/v1/chat/completions',
+  ]);
+});
+
 test('pictures are numbered as they are sent, and those of graphic design are no rooms', async () => {
   const captions = async (options: Partial<GenerateOptions>) => {
     await draw({ model: 'gemini-3.1-flash-image', ...options });
