@@ -13,13 +13,19 @@ const LOOK_LIMIT = 5000;
 const LOOK = `(() => {
   const text = (element) => (element?.innerText || element?.textContent || '').trim();
   const first = (...parts) => parts.map((part) => text(document.querySelector(part))).find(Boolean) || '';
+  // One that comes late has something small in its place until then, and its address beside that.
+  const source = (image) => {
+    const { src, original, lazySrc, ksLazyload } = image?.dataset || {};
+    const late = image?.naturalWidth < 40 && (src || original || lazySrc || ksLazyload);
+    return late ? new URL(late, location.href).href : image?.currentSrc || image?.src || '';
+  };
   const heading = document.querySelector('h1');
   const image = document.querySelector('#J_ImgBooth') || document.querySelector('[class*="mainPic"] img')
     || document.querySelector('[class*="MainImage"] img');
   return {
     title: heading ? text(heading) : document.title,
     brand: first('[class*="brandName"]', '[class*="brand-name"]', '[class*="shopName"]', '[class*="brand"]'),
-    image: image?.currentSrc || image?.src || '',
+    image: source(image),
     price: first('.tm-price', '.tm-promo-price', '[class*="mainPrice"]', '[class*="priceText"]',
       '[class*="price-value"]', '[class*="Price--"]', '[class*="price"]', '[class*="Price"]'),
   };
@@ -54,8 +60,8 @@ async function lookAtProduct(window: BrowserWindow): Promise<Omit<ProductMeta, '
     } catch {
       break;
     }
-    // That comes last.
-    if (seen.price > 0) break;
+    // They come last.
+    if (seen.price > 0 && seen.image) break;
   }
   return seen;
 }

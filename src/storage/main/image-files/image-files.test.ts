@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { clipboard, shell } from 'electron';
+import { ClipboardItem, clipboard, shell } from 'electron';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { newUserData } from '../test-user-data';
@@ -130,4 +130,19 @@ test('photographs of every format reach the clipboard upright', async () => {
   const refused = { ok: false, msg: '图片格式无法复制' };
   expect(await writeClipboardImage('data:image/png;base64,bm8gcGljdHVyZQ==')).toEqual(refused);
   expect(pasteIntoPage()).toBe(false);
+});
+
+test('a picture on its way to the clipboard gives way to what is copied meanwhile', async () => {
+  const write = vi.spyOn(clipboard, 'write').mockResolvedValue();
+  write.mockClear();
+  const background = { create: { width: 40, height: 20, channels: 3, background: '#456' } } as const;
+  const picture = `data:image/png;base64,${(await sharp(background).png().toBuffer()).toString('base64')}`;
+  await Promise.all([writeClipboardImage(picture), writeClipboardImage(picture)]);
+  expect(write).toHaveBeenCalledTimes(1);
+  const read = vi.spyOn(clipboard, 'read');
+  const copying = writeClipboardImage(picture);
+  await vi.waitFor(() => expect(read).toHaveBeenCalled());
+  read.mockResolvedValue([new ClipboardItem({ 'text/plain': 'elsewhere' })]);
+  expect(await copying).toEqual({ ok: true, mark: '' });
+  expect(write).toHaveBeenCalledTimes(1);
 });
