@@ -192,7 +192,11 @@ describe('the marketplace', () => {
   };
   const run = (window: BrowserWindow, script: string) => window.webContents.executeJavaScript(script, true);
   const choose = (window: BrowserWindow, address: string) =>
-    run(window, `document.querySelector('[href="${address}"]').click()`);
+    // The page that it leaves can't answer.
+    run(
+      window,
+      `void setTimeout((goods) => goods.click(), 0, document.querySelector('[href="${address}"]') ?? missing)`,
+    );
 
   test('is given the picture, also behind its login, and answers what the user opens there', async () => {
     services.asksWhoIsThere = true;
