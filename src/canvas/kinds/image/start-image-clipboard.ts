@@ -17,6 +17,8 @@ import {
 export function startImageClipboard(): void {
   onEnter(forgetCopies);
   for (const event of ['blur', 'copy', 'cut']) addEventListener(event, noteOtherCopy);
+  // Of this key, which copies the screen, Windows tells the end only.
+  addEventListener('keyup', ({ key }) => key === 'PrintScreen' && noteOtherCopy());
   registerCommand({ id: 'copy', label: '复制', keys: ['Ctrl+C'], when: hasNodesToCopy, run: copySelectedImages });
   registerCanvasMenu((at) => [
     { section: 'add', id: 'paste', label: '粘贴剪贴板图片', run: () => pasteLastCopied(at) },
