@@ -30,7 +30,8 @@ interface Queue {
   pause: number;
   /** Nothing is asked just now. */
   isResting: boolean;
-  /** For how long it was left alone since it has last taken something. */
+  /** Why it takes nothing now, and for how long it was left alone because of that. */
+  reason: keyof typeof PATIENCE | null;
   rested: number;
   /** It has been reached before. */
   isKnown: boolean;
@@ -68,8 +69,8 @@ export async function askPatiently(engine: string, options: GenerateOptions): Pr
 
 function queueOf(engine: string): Queue {
   const label = engineOf(engine)?.label ?? engine;
-  const open = { active: 0, most: Number.POSITIVE_INFINITY, pause: 0, rested: 0, isResting: false, isKnown: false };
-  const queue = queues.get(engine) ?? { label, ...open, waiting: [] };
+  const open = { active: 0, most: Number.POSITIVE_INFINITY, pause: 0, reason: null, rested: 0 };
+  const queue = queues.get(engine) ?? { label, ...open, isResting: false, isKnown: false, waiting: [] };
   queues.set(engine, queue);
   return queue;
 }
@@ -121,7 +122,7 @@ function callNext(queue: Queue): void {
 /** It takes requests: the next time, twice as many at once. */
 function widen(queue: Queue): void {
   queue.isKnown = true;
-  queue.rested = 0;
+  queue.reason = null;
   queue.pause = 0;
   queue.most = queue.most < 8 ? queue.most * 2 : Number.POSITIVE_INFINITY;
 }
@@ -129,12 +130,13 @@ function widen(queue: Queue): void {
 /** Fails when that has gone on for too long, for all who wait. */
 function narrow(queue: Queue, reason: keyof typeof PATIENCE, failure: unknown): void {
   queue.most = 1;
-  if (queue.rested === 0) {
+  if (queue.reason !== reason) {
+    Object.assign(queue, { reason, rested: 0, pause: 0 });
     const what = reason === 'busy' ? '请求过于频繁，图片会排队等候，自动继续' : '暂时连不上，网络恢复后自动继续';
     say(`${queue.label} ${what}`);
   }
   if (queue.rested > PATIENCE[reason]) {
-    queue.rested = 0;
+    queue.reason = null;
     for (const each of queue.waiting.splice(0)) each.fail(failure);
     throw failure;
   }
