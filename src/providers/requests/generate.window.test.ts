@@ -458,6 +458,8 @@ test('RunningHub names the picture that its job has made', async () => {
   desktop.answers['runninghub:generate'] = () =>
     Promise.reject(new Error('RunningHub 未返回任务编号：TASK_QUEUE_MAXED'));
   await expect(draw({})).rejects.toMatchObject({ failure: 'busy', mayBeBilled: false });
+  desktop.answers['runninghub:generate'] = () => Promise.reject(new Error('网络连接失败：这台电脑没有联网'));
+  await expect(draw({})).rejects.toMatchObject({ failure: 'unreachable', mayBeBilled: false });
 });
 
 test.each<[string, (signal: AbortSignal) => Promise<unknown>]>([
