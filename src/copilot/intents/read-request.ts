@@ -163,11 +163,19 @@ export function isCorrection(text: string): boolean {
   );
 }
 
+/** Said of the work, and of nothing that is to be seen: `不用问我`, `不要改`, and `客户等着要`. */
+const OF_WORK = [
+  /^(?:不[要用]?|别)再?(?:问|等|停|管|改动?|变动?|动)[我了吧啊]*$/,
+  /^(?:我们?|客户|业主|甲方|老板|领导|图片?|效果|[今明][天早晚]|[早晚]上|[上下中]午|马上|立刻|现在|一会儿?|都|就|还|全部|所有的?|剩下的?|急|等|着|要|得|用|看|快一?[点些]?|交[稿付]?|开会|[跑做出]完|[吧啊])+$/,
+];
+
 /** Whether a request wants something else than what is there to be carried out. */
 export function asksForChanges({ wishes: { scene, ...wishes }, keep, changes, meant, refused }: Request): boolean {
   // What is ready by now has been changed: `材质改好了，继续`.
-  const wanted = [...changes.filter((clause) => !clause.endsWith('了')), ...[...meant, ...refused].filter(leavesOut)];
-  return wanted.length + keep.length + Object.keys({ ...wishes, ...scene }).length > 0;
+  const changed = [...changes.filter((clause) => !clause.endsWith('了')), ...keep];
+  const wanted = changed.filter((clause) => !OF_WORK.some((words) => words.test(clause)));
+  const isSomeLeftOut = [...meant, ...refused].some(leavesOut);
+  return isSomeLeftOut || wanted.length + Object.keys({ ...wishes, ...scene }).length > 0;
 }
 
 /** `客厅的没渲` says what is to be done, and refuses nothing. */
