@@ -5,7 +5,13 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { fitToNodes } from '../../canvas/stage/view/fitting';
 import { failureText } from '../../contract/plain';
 import { guarded } from '../../shell/guarded';
-import { lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
+import {
+  contextPictures,
+  isContextLocked,
+  lockContextFor,
+  nodeInfo,
+  releaseContext,
+} from '../context/image-context';
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
 import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
 
@@ -64,6 +70,8 @@ export async function carryOutPlan(session: Session, work: PlanWork): Promise<vo
   const { conversation } = session;
   const stop = new AbortController();
   change(session, work, { stop, hasFailed: false }, true);
+  // One that goes on has let go of them: what it makes is selected, and would take their place.
+  if (session.scope.isOpen() && !isContextLocked() && goesByContext(work.plan)) lockContextFor(work);
   try {
     const ending = await carryOut(session, work);
     appendMessage(session, 'assistant', ending.message, conversation);
@@ -115,6 +123,10 @@ async function place(session: Session, work: PlanWork): Promise<readonly string[
 export function stopPlan(session: Session, work: PlanWork): void {
   work.stop.abort();
   change(session, work, { words: '正在取消当前群组任务…' });
+}
+
+function goesByContext({ pictures }: Plan): boolean {
+  return pictures.every(({ id }) => contextPictures().some((each) => each.id === id));
 }
 
 /** A card may show another result by now, or be gone. */
