@@ -5,13 +5,7 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { fitToNodes } from '../../canvas/stage/view/fitting';
 import { failureText } from '../../contract/plain';
 import { guarded } from '../../shell/guarded';
-import {
-  contextPictures,
-  isContextLocked,
-  lockContextFor,
-  nodeInfo,
-  releaseContext,
-} from '../context/image-context';
+import { contextPictures, isContextLocked, lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
 import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
 
