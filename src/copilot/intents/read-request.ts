@@ -1,4 +1,5 @@
 import { type Clause, clausesOf } from './clauses';
+import { NUMERAL } from './numerals';
 import {
   mayOrder,
   mentionsTask,
@@ -144,6 +145,11 @@ export function onlyRefuses(text: string): boolean {
 /** Whether a request wants the last step taken back: `撤销刚才那步`. What is to be stopped or not done is refused. */
 export function wantsUndo(text: string): boolean {
   return /^(?:请|麻烦|帮我|可以|把|刚才那?一?步|上一步)*(?:撤销|撤回|回退|undo)[^怎哪什？?]{0,12}$/i.test(text.trim());
+}
+
+/** Whether pictures are wanted beside those that were ordered before: `再来一版侘寂的`. */
+export function asksForMore(text: string): boolean {
+  return new RegExp(`(?:再|另外|也|多|还要).{0,3}${NUMERAL}(?:版|个版本|[张套种])`).test(text);
 }
 
 /**

@@ -155,6 +155,8 @@ test('what a later plan would buy anew can only be bought once; what else was pl
   // Nobody has agreed to what was planned before.
   await say('运行，但是第2张不要');
   expect([offered(), engine.calls.length]).toEqual([['确认运行 · 2 张'], 0]);
+  await say('第一张再来一版侘寂的');
+  expect(offered()).toEqual(['确认运行 · 2 张', '确认运行 · 1 张']);
   button('放到画布').click();
   await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
   await say('运行，4K');

@@ -7,12 +7,14 @@ import { failureText } from '../../contract/plain';
 import { guarded } from '../../shell/guarded';
 import { contextPictures, isContextLocked, lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
+import { asksForMore } from '../intents/read-request';
 import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
 
 /** Shows a plan in the conversation. Nothing of it is done yet. What it would buy anew is not offered by earlier ones any more. */
 export function showPlan(session: Session, plan: Plan, request: string): PlanWork {
   for (const entry of session.thread) {
-    if (entry.kind === 'plan' && isOvertaken(entry.work, plan)) replacePlan(session, entry.work);
+    if (entry.kind === 'plan' && !asksForMore(request) && isOvertaken(entry.work, plan))
+      replacePlan(session, entry.work);
   }
   const work: PlanWork = {
     plan,
