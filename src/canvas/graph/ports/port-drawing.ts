@@ -1,6 +1,8 @@
 import Konva from 'konva';
 import { followersOf } from '../../../contract/followers';
 import { PORT_SCREEN_H, PORT_SCREEN_W, SELECT_BLUE } from '../../stage/constants';
+import { nodesInHand } from '../../stage/scene/hand';
+import { isCrowded } from '../../stage/scene/redrawing';
 import { followVisibility } from '../../stage/scene/scene-runtime';
 import { followSelection, selection } from '../../stage/selection';
 import { followLostDrawing, followScreenRatio, layers, screenRatio } from '../../stage/stage';
@@ -35,15 +37,32 @@ export function startPorts(): void {
   });
   layers().port.add(new Konva.Shape({ name: 'graph-ports', listening: false, sceneFunc: drawPorts }));
   followConnections(refreshGraphPorts);
-  followSelection(() => layers().port.batchDraw());
-  followView('frame', refreshGraphPorts);
+  followSelection(drawSoon);
+  followView('frame', () => {
+    drawAlong();
+    followers.tell();
+  });
   // Thousands can come into view together: all is done once, by the frame.
   followVisibility(rafSync);
 }
 
 function refreshGraphPorts(): void {
-  layers().port.batchDraw();
+  drawSoon();
   followers.tell();
+}
+
+/** In the next frame; thousands of ports take the one after it, which need not draw thousands of cards, too. */
+function drawSoon(): void {
+  const draw = () => void layers().port.batchDraw();
+  if (isCrowded()) requestAnimationFrame(draw);
+  else draw();
+}
+
+/** In the frame that shows the cards elsewhere, or the ports would be seen beside them for a moment. */
+function drawAlong(): void {
+  const { port } = layers();
+  if (nodesInHand().size || !isCrowded()) port.draw();
+  else port.batchDraw();
 }
 
 export function portLook(node: GraphPort['node'], side: PortSide): PortLook {

@@ -1,7 +1,17 @@
 import Konva from 'konva';
+import { nodeFromTarget } from '../node-kinds';
 import { layers, screenRatio, stage } from '../stage';
 import { viewportGestureActive } from '../view/activity';
-import { absRect, type Box, isWithin, pixelBox, stageBox, unionOf } from '../view/boxes';
+import {
+  absRect,
+  type Box,
+  fastVisualNodeRect,
+  isWithin,
+  pixelBox,
+  rectIntersects,
+  stageBox,
+  unionOf,
+} from '../view/boxes';
 import { drawNodes } from './layer-drawing';
 import { childrenInView, syncToView } from './scene-runtime';
 
@@ -38,7 +48,7 @@ let shown: Shown | undefined;
 /** The parts of the world that have changed since; null for all of it. */
 let changed: Box[] | null = null;
 
-/** The parts of the world that came into view when the rest was shrunk, and are still empty. */
+/** The parts of the world that came into view when hundreds were shrunk, and are still empty. */
 let empty: Box[] = [];
 
 /**
@@ -94,12 +104,14 @@ export function drawnChanges(): number {
  */
 export function redrawView(isOnTheWay = false, moved = ''): void {
   isMoving = isOnTheWay;
+  if (!isOnTheWay) syncToView();
+  const takesTime = !isOnTheWay && isCrowded();
   let frames = 1;
   for (const layer of Object.values(layers())) {
     if (layer === layers().main) drawSoon();
     else if (isOnTheWay) drawLater(layer, moved, frames);
     // Thousands of lines, or of ports, take a frame for themselves.
-    else if (isCrowded()) drawLater(layer, moved, frames++);
+    else if (takesTime) drawLater(layer, moved, frames++);
     else layer.batchDraw();
   }
 }
@@ -157,8 +169,8 @@ function draw(): void {
     clearTimeout(timer);
     changed = [];
     beginPass(false);
-  } else if (kept && !isPan) {
-    // To fill the strips takes as long as to shrink the rest: the next frame would be late.
+  } else if (kept && !isPan && childrenInView(false).length > FEWEST) {
+    // To fill the strips with hundreds takes as long as to shrink the rest: the next frame would be late.
     empty = strips.map(absRect);
     drawRestSoon();
   } else {
@@ -188,8 +200,17 @@ function drawStripsAndParts(pen: CanvasRenderingContext2D, strips: readonly Box[
   timer = window.setTimeout(drawAllAtRest, REST);
 }
 
-function isCrowded(): boolean {
-  return childrenInView(false).length > CROWDED;
+/** Whether a frame has no time to draw all that is in view. */
+export function isCrowded(): boolean {
+  const near = childrenInView(false);
+  if (near.length <= CROWDED) return false;
+  // Those that a jump has left outside are still among them.
+  const seen = absRect(stageBox());
+  const isInView = (child: Konva.Node) => {
+    const node = nodeFromTarget(child);
+    return !!node && rectIntersects(fastVisualNodeRect(node), seen);
+  };
+  return near.filter(isInView).length > CROWDED;
 }
 
 /** Draws everything anew over what is shown, a part in each frame. */
