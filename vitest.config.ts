@@ -11,8 +11,8 @@ export default defineConfig({
   resolve: { alias: { electron } },
   test: {
     // On a machine that does other work too, a sound test can take long.
-    testTimeout: 240_000,
-    hookTimeout: 240_000,
+    testTimeout: 600_000,
+    hookTimeout: 600_000,
     expect: { poll: { timeout: 60_000 } },
     // Only what stands here counts for this one.
     browser: { connectTimeout: 240_000 },

@@ -48,7 +48,7 @@ test.skipIf(process.platform === 'win32')(
         });
         await page.mouse.click(at.x, at.y);
         await choice.waitFor({ timeout: 5000 });
-      }, 60_000);
+      });
       const value = await page.locator('.panorama-repair option', { hasText: way }).getAttribute('value');
       await choice.selectOption(value);
       await page.getByRole('button', { name: '智能修复' }).click();
@@ -59,14 +59,11 @@ test.skipIf(process.platform === 'win32')(
 
     await repairBy(/Replicate/);
     // It is asked how far it is as soon as its number is known.
-    await vi.waitFor(
-      () => expect(services.requests.some(({ path }) => /predictions\/./.test(path))).toBe(true),
-      60_000,
-    );
+    await vi.waitFor(() => expect(services.requests.some(({ path }) => /predictions\/./.test(path))).toBe(true));
     await studio.kill();
     const next = await startStudio({ userData: studio.userData, web: services.address });
     await next.page.getByText('4 个对象', { exact: true }).waitFor();
-    await vi.waitFor(() => expect(readdirSync(join(project, 'Content'))).toHaveLength(3), 60_000);
+    await vi.waitFor(() => expect(readdirSync(join(project, 'Content'))).toHaveLength(3));
     expect(services.requests.filter(({ path }) => path.endsWith('/predictions'))).toHaveLength(1);
   },
 );

@@ -117,7 +117,7 @@ test('a new version does not come between the designer and what is being written
   await new Promise((resolve) => setTimeout(resolve, 1100));
   expect(isOpen()).toBe(false);
   letGo();
-  await vi.waitFor(() => expect(isOpen()).toBe(true), 3000);
+  await vi.waitFor(() => expect(isOpen()).toBe(true));
   field.remove();
 });
 

@@ -136,7 +136,7 @@ test('after a crash the user goes on with a list that was being edited, and with
   const [sofa] = node.vdSoft.items;
   openSoftEditor(node);
   await page.getByLabelText('品牌').fill('云朵');
-  await vi.waitFor(() => expect(disk.text).toContain('云朵'), 4000);
+  await vi.waitFor(() => expect(disk.text).toContain('云朵'));
   expect(disk.text).not.toContain('AAAA');
 
   const left = { ...disk };

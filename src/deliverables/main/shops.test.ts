@@ -65,6 +65,19 @@ describe('a page says of its product', () => {
       { title: 'A' },
     ],
     ['the first price of a range', '<meta itemprop="price" content="¥1,299.50 - ¥2,000">', { price: 1299.5 }],
+    [
+      'the lower end of what is marked as the price',
+      '<title>A</title><b itemprop="price"><i>¥</i>399<br>-899</b><b itemprop="price">5</b>',
+      { price: 399 },
+    ],
+    [
+      'the lower price of several offers in one',
+      record({
+        '@type': 'Product',
+        offers: { '@type': 'AggregateOffer', offers: [{ price: '399起' }, { price: 899 }] },
+      }),
+      { price: 399 },
+    ],
     ['no price in words', '<meta itemprop="price" content="面议">', { price: 0 }],
     [
       'a picture of another server',
@@ -190,15 +203,21 @@ describe('the marketplace', () => {
     return { result, window, opened, ending };
   };
   const run = (window: BrowserWindow, script: string) => window.webContents.executeJavaScript(script, true);
-  const choose = (window: BrowserWindow, address: string) =>
-    run(window, `document.querySelector('[href="${address}"]').click()`);
+  /** The page answers before it is pressed: that can lead away from it. */
+  const press = (window: BrowserWindow, selector: string) =>
+    run(
+      window,
+      `if (!document.querySelector('${selector}')) throw new Error('not there yet');
+      setTimeout(() => document.querySelector('${selector}').click());`,
+    );
+  const choose = (window: BrowserWindow, address: string) => press(window, `[href="${address}"]`);
 
   test('is given the picture, also behind its login, and answers what the user opens there', async () => {
     services.asksWhoIsThere = true;
     const { result, window, opened } = open('米白 沙发');
     const search = await window;
     expect(opened).toHaveBeenCalledWith('opened');
-    await vi.waitFor(() => run(search, 'document.querySelector("#login").click()'));
+    await vi.waitFor(() => press(search, '#login'));
     await vi.waitFor(async () => expect(await run(search, 'asked.textContent')).toMatch(/^已上传 \d{4}/));
     expect(crops()).toHaveLength(1);
     await choose(search, CHAIR);
@@ -243,7 +262,7 @@ describe('the marketplace', () => {
     expect(await third.result).toEqual(closed);
     await vi.waitFor(() => run(first, 'asked.id'));
     await run(first, 'location.href = "http://192.168.1.1/"');
-    await vi.waitFor(() => choose(first, SOFA));
+    await choose(first, SOFA);
     expect(await one.result).toMatchObject({ ok: true, product: { link: SOFA, price: 3280 } });
     const gif = { dataURL: 'data:image/gif;base64,R0lG' };
     expect(await searchMarketplace(gif, { signal: one.ending.signal, report: vi.fn() })).toEqual({

@@ -71,7 +71,7 @@ async function comes(what: 'picture' | RegExp): Promise<void> {
   await vi.waitFor(() => {
     const told = cards().map(({ vdError }) => vdError);
     expect([made().length, told]).toEqual(what === 'picture' ? [1, []] : [0, [expect.stringMatching(what)]]);
-  }, 5000);
+  });
 }
 
 const BILLED = /可能已在服务端执行并计费/;

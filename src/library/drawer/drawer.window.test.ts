@@ -105,7 +105,7 @@ test('a file brings its entries beside those that are here; when they do not fit
   library.answers['library:import'] = () => Array.from({ length: 82 }, (_, place) => brought(`多 ${place}`));
   await bring();
   await page.getByRole('button', { name: '删除并继续' }).click();
-  await vi.waitFor(() => expect(toasts().at(-1)).toBe('资产库最多保存 80 个资产，2 个没有导入'), 20_000);
+  await vi.waitFor(() => expect(toasts().at(-1)).toBe('资产库最多保存 80 个资产，2 个没有导入'));
   expect((await libraryAssets()).at(-1)?.name).toBe('多 2 · v2');
 });
 

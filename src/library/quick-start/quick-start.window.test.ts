@@ -41,27 +41,27 @@ test('it goes back to what is missing, and what has been made is brought and not
   await press('去导入图片');
   buildImageNode({ id: 'room', type: 'image', x: 0, y: 0 }, placeholderPicture());
   afterMutation();
-  await vi.waitFor(() => expect(title()).toBe('把结构图接入生成节点'), 4000);
+  await vi.waitFor(() => expect(title()).toBe('把结构图接入生成节点'));
   await press('创建生成节点');
-  await vi.waitFor(() => expect(title()).toBe('确认模型和出图数量'), 4000);
+  await vi.waitFor(() => expect(title()).toBe('确认模型和出图数量'));
   const [generator] = canvasNodes().filter(isGeneratorNode);
   if (!generator) throw new Error('there is no generator');
   expect(generator.vdParams.batch).toBe(1);
   await press('设置好了');
-  await vi.waitFor(() => expect(title()).toBe('参考设置可以稍后再加'), 4000);
+  await vi.waitFor(() => expect(title()).toBe('参考设置可以稍后再加'));
   await press('继续生成');
-  await vi.waitFor(() => expect(title()).toBe('生成第一张效果图'), 4000);
+  await vi.waitFor(() => expect(title()).toBe('生成第一张效果图'));
 
   buildErrorNode({ id: 'left', type: 'error', x: 1200, y: 0, w: 400, h: 300, source: generator.vdId, order: 'paid' });
-  await vi.waitFor(() => expect(card()?.textContent).toContain('不会重复计费'), 4000);
+  await vi.waitFor(() => expect(card()?.textContent).toContain('不会重复计费'));
   await press('开始生成');
   // The generator's own button would ask for a key here.
   expect(document.querySelector('.dialog-card')).toBeNull();
 
   remove([generator.vdId]);
-  await vi.waitFor(() => expect(title()).toBe('把结构图接入生成节点'), 4000);
+  await vi.waitFor(() => expect(title()).toBe('把结构图接入生成节点'));
   remove(canvasNodes().map(({ vdId }) => vdId));
-  await vi.waitFor(() => expect(title()).toBe('导入一张空间结构图'), 4000);
+  await vi.waitFor(() => expect(title()).toBe('导入一张空间结构图'));
 });
 
 test('it gives way to dialogs, and shows itself neither in the guide nor while a project is being read', async () => {
@@ -73,7 +73,7 @@ test('it gives way to dialogs, and shows itself neither in the guide nor while a
   expect([card()?.checkVisibility(), getState().status]).toEqual([true, 'active']);
 
   changeProject({ id: GUIDE_PROJECT, name: '说明书', path: '/guide', createdAt: 1, lastOpened: 1 });
-  await vi.waitFor(() => expect(card()).toBeNull(), 4000);
+  await vi.waitFor(() => expect(card()).toBeNull());
   resume();
   expect(card()).toBeNull();
 

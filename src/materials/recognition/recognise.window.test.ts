@@ -53,7 +53,7 @@ test('connected pictures are looked at once, and fill only what says nothing yet
   engine.fates = [async () => words(FOUND)];
   see('one', node.vdId);
   see('two', node.vdId);
-  await vi.waitFor(() => expect(toasts().at(-1)).toBe('已识别 2 项材质，自动裁出 1 张参考图，可继续微调'), 5000);
+  await vi.waitFor(() => expect(toasts().at(-1)).toBe('已识别 2 项材质，自动裁出 1 张参考图，可继续微调'));
   expect(engine.calls).toHaveLength(1);
   expect(readCosts().at(-1)).toMatchObject({ engine: 'deepseek', n: 0, what: '材质识别' });
   const { floor, wall, sofa } = materialsForRoom('客厅') ?? {};
@@ -90,7 +90,7 @@ test('pictures that come out of a merged card, which has been looked at, are not
   await toggleCollapseSelection();
   engine.fates = [async () => words(FOUND)];
   see(selection()[0]?.vdId ?? '', node.vdId);
-  await vi.waitFor(() => expect(materialsForRoom('客厅')?.wall?.name).toBe('木格栅'), 5000);
+  await vi.waitFor(() => expect(materialsForRoom('客厅')?.wall?.name).toBe('木格栅'));
   await toggleCollapseSelection();
   expect(materialReferenceNodes(node)).toHaveLength(2);
   await new Promise((resolve) => setTimeout(resolve, 1000));

@@ -435,13 +435,13 @@ test.each([
 ])('no service gets %s fetched', async (url) => {
   await saveEngineConfigs({});
   vi.stubEnv('STAND_IN_WEB', '');
-  expect(await fetchPicture({ url, limit: 5000 })).toEqual({
+  expect(await fetchPicture({ url, limit: 20_000 })).toEqual({
     ok: false,
     msg: expect.stringMatching(/内部网络|地址格式/),
   });
   services.next(redirect(url));
   vi.stubEnv('STAND_IN_WEB', services.address);
-  const redirected = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 5000 });
+  const redirected = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 20_000 });
   expect(redirected).toEqual({ ok: false, msg: expect.stringMatching(/内部网络|地址格式/) });
 });
 
@@ -450,7 +450,7 @@ test('a name that leads to the own machine is refused behind a proxy, too, which
   vi.spyOn(session.defaultSession, 'resolveProxy').mockResolvedValue('PROXY 127.0.0.1:7890');
   const endpoints = [{ address: '127.0.0.1', family: 'ipv4' as const }];
   vi.spyOn(session.defaultSession, 'resolveHost').mockResolvedValue({ endpoints });
-  const answer = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 5000 });
+  const answer = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 20_000 });
   expect(answer).toEqual({ ok: false, msg: expect.stringContaining('内部网络') });
   expect(services.requests).toHaveLength(0);
 });

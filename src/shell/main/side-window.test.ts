@@ -52,8 +52,13 @@ beforeEach(() => {
 
 const shopWindow = { title: '以图搜图', width: 900, height: 700, partition: 'persist:shop', show: false };
 const isGoods = (address: string) => address.startsWith(`${shop}/goods/`);
+/** The page answers before it is pressed: that can lead away from it. */
 const click = (window: BrowserWindow, id: string) =>
-  window.webContents.executeJavaScript(`document.getElementById('${id}').click()`, true);
+  window.webContents.executeJavaScript(
+    `if (!document.getElementById('${id}')) throw new Error('not there yet');
+    setTimeout(() => document.getElementById('${id}').click());`,
+    true,
+  );
 
 test('a picture is looked for in a shop, and the goods that are opened there are known, from a pop-up too', async () => {
   const arrived = vi.fn();

@@ -73,7 +73,7 @@ test('hours of work in an editor outlast its page, are offered again there only,
   expect(unsavedProjects()).toEqual([]);
   first.write(LONG);
   expect(unsavedProjects()).toEqual([villa.name]);
-  await vi.waitFor(async () => expect((await kept(villa))?.length).toBe(JSON.stringify(['封面', LONG]).length), 5000);
+  await vi.waitFor(async () => expect((await kept(villa))?.length).toBe(JSON.stringify(['封面', LONG]).length));
 
   closeCanvas();
   expect(first.isOpen).toBe(false);
@@ -99,7 +99,7 @@ test('hours of work in an editor outlast its page, are offered again there only,
 test('closing asks when there is something to lose, and what is dropped does not come back', async () => {
   const editor = editBook();
   editor.write('第一页');
-  await vi.waitFor(async () => expect(await kept(villa)).not.toBeNull(), 30_000);
+  await vi.waitFor(async () => expect(await kept(villa)).not.toBeNull());
   editor.leave();
   await isAsked('保存这次编辑？');
   await press('继续编辑');

@@ -399,7 +399,7 @@ test('renaming keeps the dialog open until the name is taken', async () => {
 test('a project that was read ahead shows its canvas before anything is read', async () => {
   await openProject(first, { activate: false });
   await openProject(second);
-  await vi.waitFor(() => expect(desktop.asked.filter((name) => name === 'canvas:load')).toHaveLength(2), 4000);
+  await vi.waitFor(() => expect(desktop.asked.filter((name) => name === 'canvas:load')).toHaveLength(2));
   const reading = gate();
   desktop.before = (name) => (name === 'canvas:load' ? reading.wait : answers[name]);
   expect(await activateProjectTab(first.id)).toBe(true);

@@ -66,7 +66,7 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
   engine.fates.push(async () => refusal(400, 'content policy'));
   clickOn(made, '生成重绘');
   await say('换成绿植');
-  await vi.waitFor(() => expect(canvasNodes().some(isErrorNode)).toBe(true), 20_000);
+  await vi.waitFor(() => expect(canvasNodes().some(isErrorNode)).toBe(true));
   const failed = canvasNodes().find(isErrorNode);
   await vi.waitFor(() => expect(textsOn(made)).toContain('生成重绘'));
   await aMoment();
@@ -123,7 +123,7 @@ test('in the editor, the newest selection goes first, and everything else can be
   engine.fates.push(makeBlue);
   press('生成');
   press('重绘中…');
-  await vi.waitFor(() => expect(results()).toHaveLength(1), 20_000);
+  await vi.waitFor(() => expect(results()).toHaveLength(1));
   await vi.waitFor(() => expect(document.querySelector('.editor-shell')).toBe(null));
   expect(await blueAt(mediaNodeSource(results()[0]), [0.25, 0.25], [0.75, 0.75], [0.75, 0.2])).toEqual([
     false,

@@ -263,7 +263,7 @@ onOthers('the application hands over to the installer and ends; the next start k
     `$line = '${installer()} --silent ${target} --no-shortcuts --launch --wait-pid ${process.pid}'`,
   );
   expect(script()).toContain(sha256);
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0), 10_000);
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0));
 
   // The installer has changed nothing: that is said, and the version can still be had.
   const failed = await start();
@@ -274,7 +274,7 @@ onOthers('the application hands over to the installer and ends; the next start k
   });
   expect(await failed.check()).toMatchObject({ phase: 'ready', failedInstallVersion: '0.5.0' });
   await failed.install();
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledTimes(2), 10_000);
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledTimes(2));
 
   vi.mocked(app.getVersion).mockReturnValue('0.5.0');
   expect((await start()).snapshot()).toMatchObject({ phase: 'idle', lastInstallError: '', failedInstallVersion: '' });

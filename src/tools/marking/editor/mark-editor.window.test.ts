@@ -58,7 +58,7 @@ function chooseGreen(): void {
 }
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-const isClosed = () => vi.waitFor(() => expect(document.querySelector('.editor-shell')).toBe(null), 20_000);
+const isClosed = () => vi.waitFor(() => expect(document.querySelector('.editor-shell')).toBe(null));
 const marksOf = (card: MarkNode) => card.vdMarkCameras.map(({ ops }) => ops.map(({ type }) => type));
 
 test('a card opens with its marks, and gets them back as one undo step; engines see them in red', async () => {

@@ -110,7 +110,7 @@ test.each([
   answers['replicate:lama-repair'] = () => ({ ok: true, dataURL: pictureURL(1536, height, color), predictionId: '1' });
   await openRepair();
   await button('智能修复').click();
-  await vi.waitFor(() => expect(toasts().at(-1)).toContain(reason), 60_000);
+  await vi.waitFor(() => expect(toasts().at(-1)).toContain(reason));
   expect([made().length, canvasNodes().length]).toEqual([0, 2]);
   await vi.waitFor(() => expect(engine.kept.size).toBe(0));
   await expect.element(button('智能修复')).toBeEnabled();
@@ -126,7 +126,7 @@ test('the runtime on this computer gets all of the panorama, and has to give bac
   };
   await openRepair();
   await button('智能修复').click();
-  await vi.waitFor(() => expect(toasts().at(-1)).toContain('返回尺寸与原全景不一致'), 60_000);
+  await vi.waitFor(() => expect(toasts().at(-1)).toContain('返回尺寸与原全景不一致'));
   await button('智能修复').click();
   await expect.poll(() => made().length).toBe(1);
   expect([colorAt(await pictureOf(made()[0]), 0.5, 0.5), readCosts()]).toEqual(['g', []]);
