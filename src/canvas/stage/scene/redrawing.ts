@@ -21,6 +21,9 @@ const MOST_PARTS = 16;
 /** With more things in view, the canvas is crowded: a frame may have no time for all of them. */
 const CROWDED = 1000;
 
+/** So many any frame has time for, also when they have not been seen for a while. */
+const FEW = 100;
+
 /** So many are drawn in the first of several frames, and in each while nobody waits for them. */
 const FEWEST = 300;
 
@@ -104,8 +107,7 @@ export function drawnChanges(): number {
  */
 export function redrawView(isOnTheWay = false, moved = ''): void {
   isMoving = isOnTheWay;
-  if (!isOnTheWay) syncToView();
-  const takesTime = !isOnTheWay && isCrowded();
+  const takesTime = !isOnTheWay && showsMany();
   let frames = 1;
   for (const layer of Object.values(layers())) {
     if (layer === layers().main) drawSoon();
@@ -160,7 +162,7 @@ function draw(): void {
   if (!isPan || changed?.length) changes += 1;
   const strips = kept ? [...empty.map(pixelBox), ...around(kept, now)] : [];
   const parts = kept && changed ? changed.map(pixelBox) : [];
-  const isJump = before && !kept && !isMoving && isCrowded();
+  const isJump = before && !kept && !isMoving && showsMany();
   // What fails half way cannot be built upon.
   shown = undefined;
   empty = [];
@@ -200,17 +202,19 @@ function drawStripsAndParts(pen: CanvasRenderingContext2D, strips: readonly Box[
   timer = window.setTimeout(drawAllAtRest, REST);
 }
 
-/** Whether a frame has no time to draw all that is in view. */
-export function isCrowded(): boolean {
-  const near = childrenInView(false);
-  if (near.length <= CROWDED) return false;
-  // Those that a jump has left outside are still among them.
+function isCrowded(): boolean {
+  return childrenInView(false).length > CROWDED;
+}
+
+/** Whether a jump leads to more than can be drawn at once. What it has left behind still counts as being in view. */
+function showsMany(): boolean {
+  if (!isCrowded()) return false;
   const seen = absRect(stageBox());
-  const isInView = (child: Konva.Node) => {
+  const isSeen = (child: Konva.Node) => {
     const node = nodeFromTarget(child);
     return !!node && rectIntersects(fastVisualNodeRect(node), seen);
   };
-  return near.filter(isInView).length > CROWDED;
+  return childrenInView(false).filter(isSeen).length > FEW;
 }
 
 /** Draws everything anew over what is shown, a part in each frame. */
