@@ -18,7 +18,7 @@ const ANNOUNCED = {
 
 /**
  * A window of the application: Chromium's window around one page.
- * @implements {Pick<Electron.BrowserWindow, 'isDestroyed' | 'isMaximized' | 'isMinimized' | 'isFullScreen' | 'isVisible' | 'getContentSize' | 'setMinimumSize' | 'minimize' | 'maximize' | 'unmaximize' | 'restore' | 'setFullScreen' | 'show' | 'focus' | 'loadURL' | 'close' | 'destroy'>}
+ * @implements {Pick<Electron.BrowserWindow, 'isDestroyed' | 'isMaximized' | 'isMinimized' | 'isFullScreen' | 'isVisible' | 'getBounds' | 'getContentSize' | 'setMinimumSize' | 'minimize' | 'maximize' | 'unmaximize' | 'restore' | 'setFullScreen' | 'show' | 'focus' | 'loadURL' | 'close' | 'destroy'>}
  */
 export class BrowserWindow extends EventEmitter {
   static getAllWindows = () => /** @type {BrowserWindow[]} */ ([...openWindows]);
@@ -71,6 +71,8 @@ export class BrowserWindow extends EventEmitter {
   isFullScreen = () => this.#state === 'fullscreen';
   isVisible = () => !this.#destroyed && !this.#hidden;
   getContentSize = () => this.#size;
+  /** Nobody asks where it is. */
+  getBounds = () => ({ x: 0, y: 0, width: this.#size[0] ?? 0, height: this.#size[1] ?? 0 });
   minimize = () => this.#change('minimized');
   maximize = () => this.#change('maximized');
   unmaximize = () => this.#change('normal');
@@ -139,6 +141,7 @@ export class BrowserWindow extends EventEmitter {
       'isMinimized',
       'isFullScreen',
       'isVisible',
+      'getBounds',
       'getContentSize',
     ]);
     Object.defineProperty(this, page, { get: refuse });

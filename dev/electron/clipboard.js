@@ -42,9 +42,9 @@ export const clipboard = {
     }));
   },
 
-  /** The browser names no form that only the system knows. @param {string} type */
+  /** The browser names no form that only the system knows, but those of its own pages. @param {string} type */
   async has(type) {
-    return (await clipboard.read()).some(({ types }) => types.includes(type));
+    return (await clipboard.read()).some(({ types }) => types.includes(inBrowser(type)));
   },
 
   clear() {
@@ -62,6 +62,11 @@ export const clipboard = {
     }
   },
 };
+
+/** What a page calls a form that Electron hands to the system by its name. @param {string} type */
+function inBrowser(type) {
+  return type.replace(/^electron application\/osclipboard;format="(.+)"$/, 'web application/$1');
+}
 
 function shownPage() {
   return BrowserWindow.getAllWindows().find((window) => window.isVisible())?.webContents;
@@ -82,5 +87,5 @@ async function readInPage(place, type) {
 async function inPage(type, blob) {
   const id = randomUUID();
   answerSync(id, Buffer.from(await blob.arrayBuffer()));
-  return `'${type}': new Blob([await (await fetch('${ANSWERS}${id}')).arrayBuffer()], { type: '${type}' })`;
+  return `'${inBrowser(type)}': new Blob([await (await fetch('${ANSWERS}${id}')).arrayBuffer()], { type: '${inBrowser(type)}' })`;
 }

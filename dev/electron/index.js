@@ -20,9 +20,11 @@ export { utilityProcess } from './utility-process.js';
 export const screen = Object.assign(new EventEmitter(), {
   getPrimaryDisplay() {
     app.refuseBeforeReady('screen');
-    return { workAreaSize: { width: 1920, height: 1040 } };
+    const workAreaSize = { width: 1920, height: 1040 };
+    return { workAreaSize, workArea: { x: 0, y: 0, ...workAreaSize } };
   },
   getAllDisplays: () => [screen.getPrimaryDisplay()],
+  getDisplayMatching: () => screen.getPrimaryDisplay(),
 });
 
 /** @type {Set<number>} */

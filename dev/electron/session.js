@@ -1,4 +1,5 @@
 import { lookup } from 'node:dns/promises';
+import { EventEmitter } from 'node:events';
 import { isIP } from 'node:net';
 import { join } from 'node:path';
 import { app } from './app.js';
@@ -9,9 +10,10 @@ import { roadThrough, useProxy, usesProxy } from './web.js';
 const RESERVED = /\.(?:example|invalid|test)$/;
 
 /** What the windows of a session share: what their pages keep, and their way to the network. */
-class Session {
+class Session extends EventEmitter {
   /** @param {Browser} browser */
   constructor(browser) {
+    super();
     this.browser = browser;
   }
 

@@ -34,6 +34,8 @@ export class WebContents extends EventEmitter {
   #mainFrame = '';
   #loading = false;
   #crashed = false;
+  /** What could not be had. */
+  #missing = '';
   #destroyed = false;
   /** The page itself wants to go elsewhere, and the application has been asked. */
   #refusesToLeave = false;
@@ -180,8 +182,9 @@ export class WebContents extends EventEmitter {
     else refuse();
   }
 
-  /** @param {{ id: string, url: string }} frame */
-  #tellAddress({ id, url }) {
+  /** @param {{ id: string, url: string, unreachableUrl?: string }} frame */
+  #tellAddress({ id, url, unreachableUrl = '' }) {
+    if (id === this.#mainFrame) this.#missing = unreachableUrl && inApplication(unreachableUrl);
     if (id === this.#mainFrame && !url.startsWith('chrome-error:')) this.emit('did-navigate', {}, inApplication(url));
   }
 
@@ -220,11 +223,12 @@ export class WebContents extends EventEmitter {
       this.#loading = true;
       this.#crashed = false;
     }
+    if (name === 'DOMContentLoaded') this.emit('dom-ready');
     if (name !== 'load') return;
     this.#loading = false;
     // Chromium puts its own page in the place of one that cannot be had.
     const failure = this.getURL().startsWith('chrome-error:') ? 'ERR_FAILED' : '';
-    if (failure) this.emit('did-fail-load', {}, -2, failure, '', true);
+    if (failure) this.emit('did-fail-load', {}, -2, failure, this.#missing, true);
     else this.emit('did-finish-load');
     this.emit('load-ended', failure);
   }

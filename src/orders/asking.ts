@@ -8,8 +8,11 @@ import { noteTurn } from './orders';
 /** After it was asked too often, an engine is left alone for so many milliseconds, then for twice as long, up to the most. */
 const PAUSE = { first: 2600, most: 20_000 };
 
-/** An engine that takes nothing for so long is asked no more. */
-const PATIENCE = 5 * 60_000;
+/**
+ * After so many milliseconds of such pauses, an engine that takes nothing is asked no more. A network that was there before, as
+ * when the computer has slept, is soon back.
+ */
+const PATIENCE = { busy: 5 * 60_000, away: 60_000 };
 
 const TOO_OFTEN = /429|rate limit|too many|限流|频率/i;
 
@@ -27,16 +30,19 @@ interface Queue {
   pause: number;
   /** Nothing is asked just now. */
   isResting: boolean;
-  /** When it was first asked too often, if it has taken nothing since. */
-  busySince: number | null;
+  /** Why it takes nothing now, and for how long it was left alone because of that. */
+  reason: keyof typeof PATIENCE | null;
+  rested: number;
+  /** It has been reached before. */
+  isKnown: boolean;
   waiting: Waiter[];
 }
 
 const queues = new Map<string, Queue>();
 
 /**
- * Has an engine make a picture. Asked too often, it is asked again later, and with it all that others want of it: in their
- * order, first one by one. What may have been paid is never asked again.
+ * Has an engine make a picture. Asked too often, or out of reach for a while, it is asked again later, and with it all that
+ * others want of it: in their order, first one by one. What may have been paid is never asked again.
  */
 export async function askPatiently(engine: string, options: GenerateOptions): Promise<string> {
   const queue = queueOf(engine);
@@ -51,8 +57,9 @@ export async function askPatiently(engine: string, options: GenerateOptions): Pr
       widen(queue);
       return address;
     } catch (failure) {
-      if (!isTooOften(failure)) throw failure;
-      narrow(queue, failure);
+      const reason = isTooOften(failure) ? 'busy' : isAway(failure, queue) ? 'away' : null;
+      if (!reason) throw failure;
+      narrow(queue, reason, failure);
     } finally {
       queue.active -= 1;
       callNext(queue);
@@ -62,8 +69,8 @@ export async function askPatiently(engine: string, options: GenerateOptions): Pr
 
 function queueOf(engine: string): Queue {
   const label = engineOf(engine)?.label ?? engine;
-  const open = { active: 0, most: Number.POSITIVE_INFINITY, pause: 0, isResting: false, busySince: null, waiting: [] };
-  const queue = queues.get(engine) ?? { label, ...open };
+  const open = { active: 0, most: Number.POSITIVE_INFINITY, pause: 0, reason: null, rested: 0 };
+  const queue = queues.get(engine) ?? { label, ...open, isResting: false, isKnown: false, waiting: [] };
   queues.set(engine, queue);
   return queue;
 }
@@ -71,6 +78,12 @@ function queueOf(engine: string): Queue {
 function isTooOften(failure: unknown): boolean {
   if (!(failure instanceof EngineError) || failure.mayBeBilled || failure.failure === 'credit') return false;
   return failure.failure === 'busy' || TOO_OFTEN.test(failure.message);
+}
+
+/** Whether the network has gone before anything was ordered. An address that never led anywhere is told at once. */
+function isAway(failure: unknown, { isKnown }: Queue): boolean {
+  if (!(failure instanceof EngineError) || failure.mayBeBilled) return false;
+  return failure.failure === 'broken' || (failure.failure === 'unreachable' && isKnown);
 }
 
 /** Whoever has waited already comes before those who have not been asked for yet. */
@@ -108,25 +121,29 @@ function callNext(queue: Queue): void {
 
 /** It takes requests: the next time, twice as many at once. */
 function widen(queue: Queue): void {
-  queue.busySince = null;
+  queue.isKnown = true;
+  queue.reason = null;
   queue.pause = 0;
   queue.most = queue.most < 8 ? queue.most * 2 : Number.POSITIVE_INFINITY;
 }
 
 /** Fails when that has gone on for too long, for all who wait. */
-function narrow(queue: Queue, failure: unknown): void {
-  const now = performance.now();
+function narrow(queue: Queue, reason: keyof typeof PATIENCE, failure: unknown): void {
   queue.most = 1;
-  if (queue.busySince === null) say(`${queue.label} 请求过于频繁，图片会排队等候，自动继续`);
-  queue.busySince ??= now;
-  if (now - queue.busySince > PATIENCE) {
-    queue.busySince = null;
+  if (queue.reason !== reason) {
+    Object.assign(queue, { reason, rested: 0, pause: 0 });
+    const what = reason === 'busy' ? '请求过于频繁，图片会排队等候，自动继续' : '暂时连不上，网络恢复后自动继续';
+    say(`${queue.label} ${what}`);
+  }
+  if (queue.rested > PATIENCE[reason]) {
+    queue.reason = null;
     for (const each of queue.waiting.splice(0)) each.fail(failure);
     throw failure;
   }
   // Several that were under way have been refused at once.
   if (queue.isResting) return;
   queue.pause = Math.min(PAUSE.most, queue.pause * 2 || PAUSE.first);
+  queue.rested += queue.pause;
   queue.isResting = true;
   setTimeout(() => {
     queue.isResting = false;

@@ -12,6 +12,12 @@ const LOOK_LIMIT = 5000;
 /** Runs in the page. Where several parts could say it, the first one counts that does. */
 const LOOK = `(() => {
   const text = (element) => (element?.innerText || element?.textContent || '').trim();
+  // One that comes late has something small in its place until then, and its address beside that.
+  const source = (image) => {
+    const { src, original, lazySrc, ksLazyload } = image?.dataset || {};
+    const late = image?.naturalWidth < 40 && (src || original || lazySrc || ksLazyload);
+    return late ? new URL(late, location.href).href : image?.currentSrc || image?.src || '';
+  };
   const texts = (parts) => parts.map((part) => text(document.querySelector(part)));
   const first = (...parts) => texts(parts).find(Boolean) || '';
   const firstNumber = (...parts) => texts(parts).find((said) => /\\d/.test(said)) || '';
@@ -21,7 +27,7 @@ const LOOK = `(() => {
   return {
     title: heading ? text(heading) : document.title,
     brand: first('[class*="brandName"]', '[class*="brand-name"]', '[class*="shopName"]', '[class*="brand"]'),
-    image: image?.currentSrc || image?.src || '',
+    image: source(image),
     price: firstNumber('.tm-price', '.tm-promo-price', '[class*="mainPrice"]', '[class*="priceText"]',
       '[class*="price-value"]', '[class*="Price--"]', '[class*="price"]', '[class*="Price"]'),
   };
@@ -56,8 +62,8 @@ async function lookAtProduct(window: BrowserWindow): Promise<Omit<ProductMeta, '
     } catch {
       break;
     }
-    // That comes last.
-    if (seen.price > 0) break;
+    // They come last.
+    if (seen.price > 0 && seen.image) break;
   }
   return seen;
 }

@@ -3,6 +3,8 @@ import type { BrowserWindow } from 'electron';
 
 /** How long the search page takes after it has loaded, until it can be used. */
 const SETTLING = 2200;
+/** The same once it stands: some of its pictures may never come. */
+const LONG_SETTLING = 8000;
 
 /** Where the marketplace takes a picture. */
 const FIELD = '#image-search-custom-file-input, input[type="file"]';
@@ -16,14 +18,22 @@ const CAMERA = '[class*="camera"], [aria-label*="图片"], [title*="图片"], [c
  */
 export function offerPicture(window: BrowserWindow, picture: string): void {
   const page = window.webContents;
-  const offer = async () => {
-    await sleep(SETTLING);
-    if (window.isDestroyed() || !(await fillIn(window, picture))) return;
-    page.off('did-finish-load', tryIt);
-    await page.executeJavaScript(`document.querySelector(${JSON.stringify(CAMERA)})?.click()`);
+  let isGiven = false;
+  let loads = 0;
+  const offer = async (settling: number) => {
+    const load = loads;
+    await sleep(settling);
+    if (window.isDestroyed() || isGiven || load !== loads) return;
+    isGiven = true;
+    isGiven = await fillIn(window, picture).catch(() => false);
+    if (isGiven) await page.executeJavaScript(`document.querySelector(${JSON.stringify(CAMERA)})?.click()`);
   };
-  const tryIt = () => void offer().catch(() => {});
-  page.on('did-finish-load', tryIt);
+  const tryAfter = (settling: number) => () => void offer(settling).catch(() => {});
+  page.on('did-navigate', () => {
+    loads += 1;
+  });
+  page.on('dom-ready', tryAfter(LONG_SETTLING));
+  page.on('did-finish-load', tryAfter(SETTLING));
 }
 
 async function fillIn({ webContents: page }: BrowserWindow, picture: string): Promise<boolean> {

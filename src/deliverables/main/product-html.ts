@@ -56,10 +56,14 @@ function decodeHtmlValue(value: string): string {
   return decodeHTML(value);
 }
 
-/** The first price in a text, of a range the lower one; 0 without any. */
+/**
+ * The first price in a text, of a range the lower one; 0 without any. Before its sign there can be numbers of other things,
+ * and its parts can stand in lines of their own.
+ */
 export function priceIn(text: string): number {
-  const [number = ''] = /\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d*\.?\d+/.exec(text) ?? [];
-  return Number(number.replaceAll(',', ''));
+  const [, after = text] = /[¥￥]\s*(?=[\d.])(.*)/s.exec(text) ?? [];
+  const [number = ''] = /\d{1,3}(?:,\d{3})+(?:\s*\.\d+)?|\d+(?:\s*\.\d+)?|\.\d+/.exec(after) ?? [];
+  return Number(number.replace(/[,\s]/g, ''));
 }
 
 function wordsOf(html: string): PageWords {

@@ -65,6 +65,7 @@ describe('a page says of its product', () => {
       { title: 'A' },
     ],
     ['the first price of a range', '<meta itemprop="price" content="¥1,299.50 - ¥2,000">', { price: 1299.5 }],
+    ['the price behind other numbers', '<meta itemprop="price" content="第2件半价 ¥ 199">', { price: 199 }],
     [
       'the lower end of what is marked as the price',
       '<title>A</title><b itemprop="price"><i>¥</i>399<br>-899</b><b itemprop="price">5</b>',
@@ -235,18 +236,25 @@ describe('the marketplace', () => {
     expect(crops()).toEqual([]);
   });
 
-  test('is read until it has said its price', async () => {
+  test('is read until it has said its price, and where its picture will come from', async () => {
     const { result, window } = open();
     const search = await window;
     await vi.waitFor(() => run(search, 'document.querySelector("main").id'));
     const late = `setTimeout(() => document.body.insertAdjacentHTML('beforeend', '<p class="price">¥880</p>'), 2000)`;
+    const picture =
+      '<p class="mainPic"><img src="data:image/gif;base64,R0lGODlhAQABAAAAACw=" data-src="//a.example/7">';
     services.next(
       async ({ response }) =>
-        void response.writeHead(200, { 'content-type': 'text/html' }).end(`<h1>Sofa</h1><script>${late}</script>`),
+        void response
+          .writeHead(200, { 'content-type': 'text/html' })
+          .end(`<h1>Sofa</h1>${picture}<script>${late}</script>`),
       /item\.htm/,
     );
     await choose(search, SOFA);
-    expect(await result).toMatchObject({ ok: true, product: { title: 'Sofa', price: 880 } });
+    expect(await result).toMatchObject({
+      ok: true,
+      product: { title: 'Sofa', price: 880, image: 'https://a.example/7' },
+    });
   });
 
   test('answers each search by itself, and none without a choice', async () => {

@@ -149,6 +149,16 @@ test('a service that was asked too often is asked once more; what may have been 
   expect([errors().length, results().at(-1)?.position()]).toEqual([0, place]);
 });
 
+test('a network that has gone for a moment, as after the computer has slept, fails no picture', async () => {
+  const generator = await putGenerator(2);
+  await runGeneratorNode(generator);
+  const asked = engine.calls.length;
+  const away = async () => ({ ok: false, msg: '网络连接失败：这台电脑没有联网', failure: 'unreachable' }) as const;
+  engine.fates = [away, away];
+  expect(await ended(runGeneratorNode(generator))).toEqual(['made', 2, 0]);
+  expect(engine.calls.length).toBe(asked + 4);
+});
+
 const refused = async () => refusal(400, 'safety system');
 
 test('the picture that has failed is asked for again, and no other', async () => {

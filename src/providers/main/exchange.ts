@@ -55,13 +55,18 @@ function keepKeysHere(address: URL, asked: string): void {
 }
 
 async function whole(parts: AsyncIterable<Buffer>, limit: number): Promise<Buffer> {
-  const end = Date.now() + limit * MOST_LIMITS;
   const all: Buffer[] = [];
   let size = 0;
+  let passed = 0;
+  let before = Date.now();
   for await (const part of parts) {
     size += part.length;
     if (size > MOST_BYTES) throw new NoAnswer('broken', '服务器的回答过大，已停止接收');
-    if (Date.now() > end) throw new NoAnswer('time-out', '服务器的回答一直没有结束，已停止接收');
+    const now = Date.now();
+    // No silence is longer: for the rest, the computer has slept.
+    passed += Math.min(now - before, limit);
+    before = now;
+    if (passed > limit * MOST_LIMITS) throw new NoAnswer('time-out', '服务器的回答一直没有结束，已停止接收');
     all.push(part);
   }
   const body = Buffer.concat(all);

@@ -257,6 +257,18 @@ test('a service that does not answer in time is given up, and so is one that nob
   await expect(waiting).rejects.toThrow('cancelled');
 });
 
+test('an answer is taken whole when the computer has slept in the middle of it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  services.next(async ({ answer, response }) => {
+    const { type, body } = await answer();
+    response.writeHead(200, { 'content-type': type }).write(body.subarray(0, 10));
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    vi.setSystemTime(Date.now() + 3_600_000);
+    response.end(body.subarray(10));
+  });
+  expect(await call()).toMatchObject({ ok: true, reply: { status: 200 } });
+});
+
 test.each([
   ['a closed port', 'http://127.0.0.1:4/v1/models'],
   ['an unknown name', 'http://nobody.invalid/v1/models'],

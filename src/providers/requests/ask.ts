@@ -33,11 +33,12 @@ export async function askForPicture(
 ): Promise<ReceivedPicture> {
   const { id, baseURL } = engine;
   const { model } = prepared;
+  const maker = { id, baseURL, model };
   const budget = budgetFor(prepared);
   const end = performance.now() + budget;
   const failures: EngineError[] = [];
 
-  for (const route of fruitfulFirst(id, model, routesFor(prepared, rememberedRoute(id)))) {
+  for (const route of fruitfulFirst(maker, routesFor(prepared, rememberedRoute(maker)))) {
     const before = failures.length;
     for (const line of candidatesWithMirror(id, baseURL)) {
       waiting.signal?.throwIfAborted();
@@ -50,7 +51,7 @@ export async function askForPicture(
         const picture = await attempt({ engine, prepared, route, line, limit, waiting });
         logBoot(`[image] 路由=${route} 返回=${picture.address}`);
         if (isMirrorUrl(line)) logBoot(`[image] 主线路不通，已自动切到dov备用线路 ${new URL(line).host}`);
-        rememberSuccess(engine, route, line);
+        rememberSuccess(maker, route, line);
         return picture;
       } catch (failure) {
         if (!(failure instanceof EngineError)) throw failure;
@@ -59,14 +60,14 @@ export async function askForPicture(
         logBoot(
           `[image] 尝试=${route} 失败(耗时 ${passed}s) · 引擎=${id} · 模型=${model}：${failure.message.slice(0, 160)}`,
         );
-        if (failure.failure === 'no-picture') rememberFruitless(id, model, route);
+        if (failure.failure === 'no-picture') rememberFruitless(maker, route);
         if (!LEADS_ON.includes(failure.failure) || begun > end) throw finalFailure(failures, prepared, budget / 1000);
       }
     }
     // The next pictures need not be sent first where nothing lies, or not this model.
     const ofRoute = failures.slice(before);
     const leadsNowhere = ofRoute.every(({ failure }) => ['address', 'model', 'unfit'].includes(failure));
-    if (ofRoute.length > 0 && leadsNowhere) rememberFruitless(id, model, route);
+    if (ofRoute.length > 0 && leadsNowhere) rememberFruitless(maker, route);
     // On another way, the same servers are as far away.
     if (failures.at(-1)?.failure === 'unreachable' && !hasAnswered(failures)) break;
   }

@@ -358,6 +358,18 @@ test('the next call begins where the last one has had its picture, and not where
   expect(asked()).toEqual(['v1/chat/completions', 'v1/images/edits']);
 });
 
+test('the way of one service is not that of the next, which may draw without looking at the picture', async () => {
+  const own = { prompt: '客厅', imageDataURL: SOURCE, model: 'gemini-3-pro-image' };
+  saveConfig('custom', { apiKey: 'key', baseURL: VOLC });
+  await generate('custom', own);
+  saveConfig('custom', { apiKey: 'key', baseURL: 'https://next.example/v1' });
+  await generate('custom', own);
+  expect(calls.map(({ url }) => url)).toEqual([
+    `${VOLC}/images/generations`,
+    'https://next.example/v1/chat/completions',
+  ]);
+});
+
 test('pictures are numbered as they are sent, and those of graphic design are no rooms', async () => {
   const captions = async (options: Partial<GenerateOptions>) => {
     await draw({ model: 'gemini-3.1-flash-image', ...options });
@@ -446,6 +458,8 @@ test('RunningHub names the picture that its job has made', async () => {
   desktop.answers['runninghub:generate'] = () =>
     Promise.reject(new Error('RunningHub 未返回任务编号：TASK_QUEUE_MAXED'));
   await expect(draw({})).rejects.toMatchObject({ failure: 'busy', mayBeBilled: false });
+  desktop.answers['runninghub:generate'] = () => Promise.reject(new Error('网络连接失败：这台电脑没有联网'));
+  await expect(draw({})).rejects.toMatchObject({ failure: 'unreachable', mayBeBilled: false });
 });
 
 test.each<[string, (signal: AbortSignal) => Promise<unknown>]>([

@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { app, BrowserWindow, session } from 'electron';
+import { app, BrowserWindow, dialog, session } from 'electron';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { openSideWindow } from './side-window';
 import { mainWindow } from './window';
@@ -107,6 +107,24 @@ test('who is known in a shop is known there the next time, and nowhere else', as
     await session.fromPartition(partition).cookies.flushStore();
   }
   expect(cookies).toEqual([undefined, 'customer=7', undefined]);
+});
+
+test('the user is told of a page that cannot be had, and can try again', async () => {
+  const away = createServer((_request, response) => void response.end('<h1>goods</h1>'));
+  await once(away.listen(0, '127.0.0.1'), 'listening');
+  const { port } = away.address() as AddressInfo;
+  await new Promise((resolve) => away.close(resolve));
+  const asked = vi.spyOn(dialog, 'showMessageBox').mockImplementation(async () => {
+    await once(away.listen(port, '127.0.0.1'), 'listening');
+    return { response: 0, checkboxChecked: false };
+  });
+  const window = openSideWindow(shopWindow);
+  await expect(window.loadURL(`http://127.0.0.1:${port}/`)).rejects.toThrow();
+  const text = () => window.webContents.executeJavaScript('document.body.innerText');
+  await vi.waitFor(async () => expect(await text()).toBe('goods'));
+  expect(asked).toHaveBeenCalledTimes(1);
+  window.close();
+  away.close();
 });
 
 test('it stays while the designer is asked whether to quit, and closes with the main window', async () => {

@@ -1,9 +1,10 @@
-import { app, BrowserWindow, session } from 'electron';
+import { app, BrowserWindow, type Event, type Session, session } from 'electron';
+import { letBrowse } from './browsing';
 import { windowIcon } from './identity';
 import { refusePermissions } from './permissions';
 import { offerTextMenu } from './text-menu';
 import { mainWindow } from './window';
-import { fittingSize } from './window-size';
+import { placeBefore } from './window-size';
 
 interface SideWindow {
   title: string;
@@ -30,10 +31,10 @@ export function openSideWindow(options: SideWindow): BrowserWindow {
   const main = mainWindow();
   // Whoever has asked for it closed the application meanwhile.
   if (!main) throw new Error('应用窗口已关闭');
-  refusePermissions(session.fromPartition(partition));
+  confine(session.fromPartition(partition));
   const window = new BrowserWindow({
     title,
-    ...fittingSize({ width, height }),
+    ...placeBefore(main, { width, height }),
     show,
     ...windowIcon(),
     webPreferences: { ...SEALED, partition },
@@ -45,6 +46,16 @@ export function openSideWindow(options: SideWindow): BrowserWindow {
   window.on('page-title-updated', (event) => event.preventDefault());
   follow(window, options);
   return window;
+}
+
+/** Its pages put nothing onto this computer, which many try to do with a program of their own. */
+function confine(pages: Session): void {
+  refusePermissions(pages);
+  pages.off('will-download', refuse).on('will-download', refuse);
+}
+
+function refuse(event: Event): void {
+  event.preventDefault();
 }
 
 const SEALED = { sandbox: true, contextIsolation: true, nodeIntegration: false, spellcheck: false };
@@ -68,6 +79,7 @@ function follow(window: BrowserWindow, options: SideWindow): void {
   // A page that asks to stay would hold the window without a word to the user.
   page.on('will-prevent-unload', (event) => event.preventDefault());
   offerTextMenu(window);
+  letBrowse(window);
   stayWhileAsked(window);
 }
 

@@ -15,9 +15,21 @@ export function windowSizes() {
   return { ...fittingSize(USUAL), ...smallest() };
 }
 
-/** The size of a new window that would like this one. */
-export function fittingSize(size: Size): Size {
+function fittingSize(size: Size): Size {
   return within(size, [screen.getPrimaryDisplay()]);
+}
+
+/** Where a window of this size opens before another one: in the middle of the screen that shows it. */
+export function placeBefore(other: BrowserWindow, size: Size): Rectangle {
+  const { workArea } = screen.getDisplayMatching(other.getBounds());
+  const [width, height] = [Math.min(size.width, workArea.width), Math.min(size.height, workArea.height)];
+  const middle = (start: number, room: number) => Math.round(start + room / 2);
+  return {
+    x: middle(workArea.x, workArea.width - width),
+    y: middle(workArea.y, workArea.height - height),
+    width,
+    height,
+  };
 }
 
 /**

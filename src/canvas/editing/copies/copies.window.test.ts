@@ -206,6 +206,26 @@ test('what was copied last is pasted, here or elsewhere, and other programs get 
   delete answers['clipboard:writeImage'];
 });
 
+test('a paste waits for the system to have the picture only when something else may have been copied since', async () => {
+  let isWritten = (_answer: object) => {};
+  const writing = new Promise<object>((resolve) => {
+    isWritten = resolve;
+  });
+  answers['clipboard:writeImage'] = () => writing;
+  answers['clipboard:read'] = () => writing.then(() => ({ formats: ['text/plain'], dataURL: '', mark: '' }));
+  setSelection([put('sofa', { src: pictureURL(30, 20) })]);
+  press('c');
+  press('v');
+  await until(() => expect(nodes).toHaveLength(2));
+  dispatchEvent(new Event('blur'));
+  press('v');
+  isWritten({ ok: true, mark: '' });
+  await until(() => expect(toasts().at(-1)).toBe('剪贴板里没有图片'));
+  expect(nodes).toHaveLength(2);
+  delete answers['clipboard:writeImage'];
+  answers['clipboard:read'] = () => ({ formats: [], dataURL: '', mark: '' });
+});
+
 test('whoever copies something else than pictures hears how it goes to another project', () => {
   const note = nodeKind('note')?.build({ id: 'note', type: 'note', text: '橡木' }, { deferMedia: true });
   if (!note || note instanceof Promise) throw new Error('no note');

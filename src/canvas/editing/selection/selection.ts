@@ -1,3 +1,4 @@
+import { asRecord } from '../../../contract/plain';
 import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';
@@ -28,7 +29,7 @@ const TEXTURE_DELAY = 60;
  */
 export function setSelection(nodes: Iterable<CanvasNode> = [], keepOrder = false): void {
   const alive = [...new Set(nodes)].filter(nodeIsAlive);
-  const selected = keepOrder ? alive : spatialSelectionOrder(alive);
+  const selected = keepOrder ? alive : sourceFirst(spatialSelectionOrder(alive));
   const [before, after] = [new Set(selection()), new Set(selected)];
   const added = selected.filter((node) => !before.has(node));
   const dropped = [...before].filter((node) => !after.has(node));
@@ -40,6 +41,17 @@ export function setSelection(nodes: Iterable<CanvasNode> = [], keepOrder = false
   scheduleLodRefresh(TEXTURE_DELAY);
   const ids = selected.map((node) => node.vdId);
   window.dispatchEvent(new CustomEvent('vd-selection-changed', { detail: { ids } }));
+}
+
+/** Wherever a result lies, the picture that it was made from is the reference for it. */
+function sourceFirst(nodes: CanvasNode[]): CanvasNode[] {
+  const [one, other, third] = nodes;
+  return one && other && !third && isMadeFrom(one, other) ? [other, one] : nodes;
+}
+
+function isMadeFrom(result: CanvasNode, { vdId }: CanvasNode): boolean {
+  const made = 'vdGenerationContext' in result ? asRecord(result.vdGenerationContext) : {};
+  return result.vdSourceId === vdId || made.sourceNodeId === vdId;
 }
 
 /** Makes one node the whole selection, or nothing. */

@@ -196,6 +196,15 @@ test('two selected pictures can change their parts, and nothing else can', () =>
   }
 });
 
+test('of a picture and its result, the picture is the reference wherever the two lie', () => {
+  put('made', -900, 0, { generationContext: { sourceNodeId: 'under' } });
+  afterMutation();
+  setSelection([node('made'), node('under')]);
+  expect(selected()).toEqual(['under', 'made']);
+  swapCompareSelection();
+  expect(selected()).toEqual(['made', 'under']);
+});
+
 test('the room of the only selected node is the one that is worked in', () => {
   const [kitchen, bedroom] = [put('kitchen', 0, 0, { room: '厨房' }), put('bedroom', 900, 0, { room: '主卧' })];
   select(kitchen);

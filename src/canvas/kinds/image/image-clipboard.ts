@@ -40,10 +40,11 @@ const BOUND_TO_PROJECT = ['source', 'generationContext', 'imageVersions', 'room'
 let copied: readonly CopiedImage[] = [];
 /** The middle of all that was seen of them there. */
 let origin: Point = { x: 0, y: 0 };
-/** The picture on the system's clipboard that stands for them; null while it is still on its way there. */
-let standIn: string | null = '';
-/** Whether the user may have copied something in another program since. */
-let hasLeft = false;
+/** The mark of the picture that stands for them on the system's clipboard, once it lies there; empty without one. */
+let standIn = Promise.resolve('');
+let isOnItsWay = false;
+/** Whether something else may have been copied since, a text or in another program. */
+let isOvertaken = false;
 
 /** Selected text on the page is copied by the page. */
 export function hasNodesToCopy(): boolean {
@@ -54,8 +55,8 @@ export function forgetCopies(): void {
   copied = [];
 }
 
-export function noteLeaving(): void {
-  hasLeft = true;
+export function noteOtherCopy(): void {
+  isOvertaken = true;
 }
 
 export function hasCopiedImages(): boolean {
@@ -72,16 +73,17 @@ export async function copySelectedImages(): Promise<void> {
   }
   const { x = 0, y = 0, width = 0, height = 0 } = boundsOf(images) ?? {};
   origin = { x: x + width / 2, y: y + height / 2 };
-  const copies = images.flatMap((node) => {
+  copied = images.flatMap((node) => {
     const record = nodeKind(node.vdType)?.write(node);
     return record && from ? [{ record: clonePlain(record), from }] : [];
   });
-  copied = copies;
-  standIn = null;
-  hasLeft = false;
+  isOvertaken = false;
   say(`已复制 ${copied.length} 张图`);
-  const mark = await putOnClipboard(images[0]);
-  if (copied === copies) standIn = mark;
+  const mark = putOnClipboard(images[0]);
+  standIn = mark;
+  isOnItsWay = true;
+  await mark;
+  if (standIn === mark) isOnItsWay = false;
 }
 
 /** Answers its mark there. Of one that cannot be read, nothing lies there, and nothing older. */
@@ -97,17 +99,12 @@ async function putOnClipboard(node: CanvasNode | undefined): Promise<string> {
 
 /** Pastes what was copied last, here or in another program, at a point, under the pointer, or near the middle of the view. */
 export async function pasteLastCopied(at?: Point): Promise<void> {
-  await pasteFromClipboard(at, {
-    areLast: () => copied.length > 0 && standIn === null && !hasLeft,
-    mark: () => standIn ?? '',
-    areMeant: areCopiesMeant,
-    paste: pasteCopiedImages,
-  });
+  const mark = async () => (copied.length > 0 && isOnItsWay && !isOvertaken ? null : standIn);
+  await pasteFromClipboard(at, { mark, areMeant: areCopiesMeant, paste: pasteCopiedImages });
 }
 
-function areCopiesMeant({ mark, formats }: ClipboardContent): boolean {
-  if (copied.length === 0) return false;
-  return standIn === null || (standIn ? mark === standIn : formats.length === 0);
+function areCopiesMeant({ mark, formats }: ClipboardContent, own: string): boolean {
+  return copied.length > 0 && (own ? mark === own : formats.length === 0);
 }
 
 /** Puts the copied pictures onto the canvas, in another project with copies of their files. */

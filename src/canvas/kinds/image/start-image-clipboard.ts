@@ -9,14 +9,16 @@ import {
   forgetCopies,
   hasCopiedImages,
   hasNodesToCopy,
-  noteLeaving,
+  noteOtherCopy,
   pasteLastCopied,
 } from './image-clipboard';
 
 /** Lets the user copy pictures, also into another project. */
 export function startImageClipboard(): void {
   onEnter(forgetCopies);
-  addEventListener('blur', noteLeaving);
+  for (const event of ['blur', 'copy', 'cut']) addEventListener(event, noteOtherCopy);
+  // Of this key, which copies the screen, Windows tells the end only.
+  addEventListener('keyup', ({ key }) => key === 'PrintScreen' && noteOtherCopy());
   registerCommand({ id: 'copy', label: '复制', keys: ['Ctrl+C'], when: hasNodesToCopy, run: copySelectedImages });
   registerCanvasMenu((at) => [
     { section: 'add', id: 'paste', label: '粘贴剪贴板图片', run: () => pasteLastCopied(at) },

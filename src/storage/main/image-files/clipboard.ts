@@ -10,6 +10,9 @@ import { decodeBase64Image } from '../images/image-payload';
 /** What files are called that were copied in the system's file manager. */
 const FILES = process.platform === 'darwin' ? 'text/uri-list' : 'electron application/osclipboard;format="FileNameW"';
 
+/** The names for what lies beside a copied picture come again after so many: Windows keeps each until the user signs out. */
+const NAMES = 1000;
+
 const { inTurn } = turnsByKey();
 let copyings = 0;
 
@@ -20,7 +23,7 @@ let copyings = 0;
 export function writeClipboardImage(dataURL: string): Promise<Outcome<{ mark: string }>> {
   copyings += 1;
   const copying = copyings;
-  return inTurn('clipboard', () => write(dataURL, () => copying === copyings));
+  return inTurn('clipboard', () => write(dataURL, `copy-${copying % NAMES}`, () => copying === copyings));
 }
 
 /** What lies there once all copying has ended. A picture with the known mark is left out. */
@@ -28,17 +31,29 @@ export function readClipboard(known?: string): Promise<ClipboardContent> {
   return inTurn('clipboard', () => read(known));
 }
 
-async function write(dataURL: string, isLast: () => boolean): Promise<Outcome<{ mark: string }>> {
+async function write(dataURL: string, name: string, isLast: () => boolean): Promise<Outcome<{ mark: string }>> {
   // What is found there later has come later.
   clipboard.clear();
   const cleared = await formatsThere();
   const png = await uprightPNG(decodeBase64Image(dataURL.slice(dataURL.indexOf(',') + 1)), { isBrief: true });
   if (!png) return { ok: false, msg: '图片格式无法复制' };
   if (!isLast() || (await formatsThere()) !== cleared) return { ok: true, mark: '' };
-  await clipboard.write([new ClipboardItem({ 'image/png': new Blob([new Uint8Array(png)], { type: 'image/png' }) })]);
+  const picture = { 'image/png': new Blob([new Uint8Array(png)], { type: 'image/png' }) };
+  const put = async (forms: Record<string, Blob>) => clipboard.write([new ClipboardItem(forms)]);
+  await put({ ...picture, [formOf(name)]: new Blob([name]) }).catch(() => put(picture));
+  if (await lies(name)) return { ok: true, mark: name };
   // The system keeps the picture in a form of its own.
   const { mark } = await read().catch(() => ({ mark: '' }));
   return { ok: true, mark };
+}
+
+/** A form that no other program asks for. It tells what lies there without the picture, which takes long to read. */
+function formOf(name: string): string {
+  return `electron application/osclipboard;format="studio.virda.${name}"`;
+}
+
+function lies(name: string): Promise<boolean> {
+  return clipboard.has(formOf(name)).catch(() => false);
 }
 
 async function formatsThere(): Promise<string> {
@@ -47,6 +62,7 @@ async function formatsThere(): Promise<string> {
 }
 
 async function read(known?: string): Promise<ClipboardContent> {
+  if (known && (await lies(known))) return { formats: ['image/png'], dataURL: '', mark: known };
   const items = await clipboard.read();
   const formats = items.flatMap(({ types }) => types);
   const hasFiles = await clipboard.has(FILES).catch(() => false);

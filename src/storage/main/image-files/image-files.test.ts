@@ -1,10 +1,10 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { clipboard, shell } from 'electron';
+import { ClipboardItem, clipboard, shell } from 'electron';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { newUserData } from '../test-user-data';
-import { pasteIntoPage, writeClipboardImage } from './clipboard';
+import { pasteIntoPage, readClipboard, writeClipboardImage } from './clipboard';
 import { exportImages } from './copy-out';
 import { openProjectFolder, revealImage } from './file-manager';
 
@@ -130,4 +130,35 @@ test('photographs of every format reach the clipboard upright', async () => {
   const refused = { ok: false, msg: '图片格式无法复制' };
   expect(await writeClipboardImage('data:image/png;base64,bm8gcGljdHVyZQ==')).toEqual(refused);
   expect(pasteIntoPage()).toBe(false);
+});
+
+test('a picture on its way to the clipboard gives way to what is copied meanwhile', async () => {
+  const write = vi.spyOn(clipboard, 'write').mockResolvedValue();
+  write.mockClear();
+  const background = { create: { width: 40, height: 20, channels: 3, background: '#456' } } as const;
+  const picture = `data:image/png;base64,${(await sharp(background).png().toBuffer()).toString('base64')}`;
+  await Promise.all([writeClipboardImage(picture), writeClipboardImage(picture)]);
+  expect(write).toHaveBeenCalledTimes(1);
+  const elsewhere = [new ClipboardItem({ 'text/plain': 'elsewhere' })];
+  vi.spyOn(clipboard, 'read').mockResolvedValueOnce([]).mockResolvedValue(elsewhere);
+  expect(await writeClipboardImage(picture)).toEqual({ ok: true, mark: '' });
+  expect(write).toHaveBeenCalledTimes(1);
+});
+
+test('a copied picture is known by what lies beside it, and is not read again', async () => {
+  let there: string[] = [];
+  vi.spyOn(clipboard, 'write').mockImplementation(async ([item]) => {
+    there = [...(item?.types ?? [])];
+  });
+  vi.spyOn(clipboard, 'has').mockImplementation(async (type) => there.includes(type));
+  const read = vi.spyOn(clipboard, 'read').mockResolvedValue([]);
+  const background = { create: { width: 40, height: 20, channels: 3, background: '#456' } } as const;
+  const copy = async () =>
+    writeClipboardImage(`data:image/png;base64,${(await sharp(background).png().toBuffer()).toString('base64')}`);
+  const [first, second] = [await copy(), await copy()];
+  const marks = [first, second].map((answer) => (answer.ok ? answer.mark : ''));
+  read.mockClear();
+  expect(await readClipboard(marks[1])).toMatchObject({ mark: marks[1], dataURL: '' });
+  expect(read).not.toHaveBeenCalled();
+  expect(await readClipboard(marks[0])).toMatchObject({ mark: '' });
 });

@@ -50,12 +50,13 @@ export function startPaste(): void {
 
 /** Copies of the canvas's own, for which a picture on the system's clipboard can stand. */
 interface OwnCopies {
-  /** Whether they are what was copied last, for certain: nobody waits for the system's clipboard then. */
-  areLast(): boolean;
-  /** Known by it, the picture that stands for them stays where it is. */
-  mark(): string;
+  /**
+   * That of the picture, once it lies there. Null at once when nothing else can have been copied since: nobody waits for the
+   * system's clipboard then.
+   */
+  mark(): Promise<string | null>;
   /** Whether they are what was copied last. */
-  areMeant(content: ClipboardContent): boolean;
+  areMeant(content: ClipboardContent, mark: string): boolean;
   paste(at?: Point): Promise<void>;
 }
 
@@ -72,13 +73,10 @@ export async function pasteFromClipboard(at: Point | undefined, own: OwnCopies):
 async function readAndPaste(scope: ProjectScope, at: Point | undefined, own: OwnCopies): Promise<void> {
   internalPasteAt = performance.now();
   const pointer = pointerOnCanvas();
-  if (own.areLast()) {
-    await own.paste(at ?? pointer);
-    return;
-  }
-  const content = await request('clipboard:read', own.mark());
+  const mark = await own.mark();
+  const content = mark === null ? null : await request('clipboard:read', mark);
   if (!scope.isOpen()) return;
-  if (own.areMeant(content)) {
+  if (!content || own.areMeant(content, mark ?? '')) {
     await own.paste(at ?? pointer);
     return;
   }
