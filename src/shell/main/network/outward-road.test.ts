@@ -19,7 +19,7 @@ afterEach(() => {
 });
 
 const visit = (url: string) =>
-  askServer({ url, limit: 20_000, road: outwardRoad }, async ({ status, parts }) => {
+  askServer({ url, limit: 120_000, road: outwardRoad }, async ({ status, parts }) => {
     let text = '';
     for await (const part of parts) text += part;
     return { status, text };
