@@ -62,7 +62,7 @@ test('a designer brings the photographs of a visit, with what else lay in the fo
   await studio.importPictures();
   await objects(5);
   await studio.takeScreenshot();
-  const content = await page.evaluate(() => window.desktop.request('clipboard:read', undefined));
+  const content = await page.evaluate(() => window.desktop.request('clipboard:read', ''));
   expect(content).toMatchObject({
     answer: { formats: ['image/png'], dataURL: expect.stringMatching(/^data:image\/png/) },
   });

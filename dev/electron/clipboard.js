@@ -1,4 +1,6 @@
+import { randomUUID } from 'node:crypto';
 import { BrowserWindow } from './browser-window.js';
+import { ANSWERS, answerSync } from './page-server.js';
 
 /**
  * Something for the clipboard, in one or more forms.
@@ -21,18 +23,23 @@ export class ClipboardItem {
   }
 }
 
+/** @type {Promise<unknown> | undefined} */
+let clearing;
+
 /** The system's clipboard, which the browser reaches from its page. */
 export const clipboard = {
   async read() {
-    /** @type {Record<string, string>[]} */
-    const items = (await shownPage()?.executeJavaScript(`(${readInPage})()`)) ?? [];
-    return items.map((forms) => {
-      const blobs = Object.entries(forms).map(([type, bytes]) => [
-        type,
-        new Blob([Buffer.from(bytes, 'base64')], { type }),
-      ]);
-      return new ClipboardItem(Object.fromEntries(blobs));
-    });
+    await clearing;
+    /** @type {string[][]} */
+    const items = (await shownPage()?.executeJavaScript(`(${typesInPage})()`)) ?? [];
+    return items.map((types, place) => ({
+      types,
+      /** @param {string} type */
+      async getType(type) {
+        const bytes = await shownPage()?.executeJavaScript(`(${readInPage})(${place}, ${JSON.stringify(type)})`);
+        return new Blob([Buffer.from(bytes ?? '', 'base64')], { type });
+      },
+    }));
   },
 
   /** The browser names no form that only the system knows. @param {string} type */
@@ -41,7 +48,9 @@ export const clipboard = {
   },
 
   clear() {
-    void shownPage()?.executeJavaScript("navigator.clipboard.writeText('')");
+    clearing = shownPage()
+      ?.executeJavaScript("navigator.clipboard.writeText('')")
+      .catch(() => {});
   },
 
   /** @param {ClipboardItem[]} items */
@@ -49,7 +58,7 @@ export const clipboard = {
     const page = shownPage();
     for (const item of items) {
       const forms = await Promise.all(item.types.map(async (type) => inPage(type, await item.getType(type))));
-      await page?.executeJavaScript(`navigator.clipboard.write([new ClipboardItem({ ${forms} })])`);
+      await page?.executeJavaScript(`(async () => navigator.clipboard.write([new ClipboardItem({ ${forms} })]))()`);
     }
   },
 };
@@ -59,21 +68,19 @@ function shownPage() {
 }
 
 /** Runs in the page, from its source text. */
-async function readInPage() {
-  const items = await navigator.clipboard.read();
-  return Promise.all(
-    items.map(async (item) => {
-      const forms = item.types.map(async (type) => {
-        const bytes = new Uint8Array(await (await item.getType(type)).arrayBuffer());
-        return [type, btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''))];
-      });
-      return Object.fromEntries(await Promise.all(forms));
-    }),
-  );
+async function typesInPage() {
+  return (await navigator.clipboard.read()).map(({ types }) => types);
 }
 
-/** One form as the page's own script says it. @param {string} type @param {Blob} blob */
+/** Runs in the page, from its source text. @param {number} place @param {string} type */
+async function readInPage(place, type) {
+  const form = await (await navigator.clipboard.read())[place]?.getType(type);
+  return new Uint8Array((await form?.arrayBuffer()) ?? []).toBase64();
+}
+
+/** One form as the page's own script says it: its bytes are fetched there. @param {string} type @param {Blob} blob */
 async function inPage(type, blob) {
-  const bytes = Buffer.from(await blob.arrayBuffer()).toString('base64');
-  return `'${type}': new Blob([Uint8Array.from(atob('${bytes}'), (byte) => byte.charCodeAt(0))], { type: '${type}' })`;
+  const id = randomUUID();
+  answerSync(id, Buffer.from(await blob.arrayBuffer()));
+  return `'${type}': new Blob([await (await fetch('${ANSWERS}${id}')).arrayBuffer()], { type: '${type}' })`;
 }

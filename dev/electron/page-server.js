@@ -18,9 +18,9 @@ export function passFor(url) {
   return { ...pass, url, httpOnly: true, sameSite: 'Strict' };
 }
 
-/** @type {Map<string, (text: string) => void>} */
+/** @type {Map<string, (answer: string | Buffer) => void>} */
 const waiting = new Map();
-/** @type {Map<string, string>} */
+/** @type {Map<string, string | Buffer>} */
 const ready = new Map();
 
 /**
@@ -42,11 +42,11 @@ export async function startPageServer(begin) {
 }
 
 /** Answers the synchronous request of that id, which may ask for its answer earlier or later. */
-/** @param {string} id @param {string} text */
-export function answerSync(id, text) {
-  const answer = waiting.get(id);
-  if (answer) answer(text);
-  else ready.set(id, text);
+/** @param {string} id @param {string | Buffer} answer */
+export function answerSync(id, answer) {
+  const give = waiting.get(id);
+  if (give) give(answer);
+  else ready.set(id, answer);
 }
 
 /** @param {import('node:http').IncomingMessage} request @param {import('node:http').ServerResponse} response */
@@ -88,11 +88,11 @@ async function serve(request, response) {
   else await pipeline(Readable.fromWeb(/** @type {any} */ (answer.body)), response).catch(ignoreLeaving);
 }
 
-/** @param {string} id @returns {Promise<string>} */
+/** @param {string} id @returns {Promise<string | Buffer>} */
 async function syncAnswer(id) {
-  const text = ready.get(id);
+  const answer = ready.get(id);
   ready.delete(id);
-  if (text !== undefined) return text;
+  if (answer !== undefined) return answer;
   return new Promise((resolve) => waiting.set(id, resolve)).finally(() => waiting.delete(id));
 }
 

@@ -215,7 +215,7 @@ interface ThumbRequests {
 export interface ClipboardContent {
   /** The names of the forms that it comes in, with `files` for copied files. */
   formats: string[];
-  /** Its picture; empty without one. */
+  /** Its picture; empty without one, and for one that the page has already. */
   dataURL: string;
   /** Differs for every other picture; empty without one. */
   mark: string;
@@ -239,7 +239,8 @@ interface ImageFileRequests {
   'project:revealImage': Call<{ projectPath: string; name: string }, Outcome<{ path: string }>>;
   /** `mark` tells this picture from all others that can lie there later. */
   'clipboard:writeImage': Call<string, Outcome<{ mark: string }>>;
-  'clipboard:read': Call<undefined, ClipboardContent>;
+  /** Sends no picture with this mark, which the page has already. */
+  'clipboard:read': Call<string, ClipboardContent>;
   'clipboard:paste': Call<undefined, boolean>;
   'clipboard:clear': Call<undefined, void>;
 }

@@ -42,9 +42,14 @@ export function styleInput(generator: CanvasNode): CanvasNode | undefined {
   return style && standsFor(style)[0];
 }
 
-/** Why a generator has to wait: it is fed by another one that has made nothing yet. Empty when it need not. */
-export function awaitedInput(generator: CanvasNode): string {
+/**
+ * Why a generator has to wait: it is fed by another one that has made nothing yet, and is not `coming` by its turn. Empty when
+ * it need not.
+ */
+export function awaitedInput(generator: CanvasNode, isComing: (source: CanvasNode) => boolean = () => false): string {
   const sources = ['structure', 'style'].flatMap((port) => graphInputNodesForPort(generator, port));
-  const awaited = sources.find((source) => source.vdType === 'generator' && !newestResults(source).length);
+  const awaited = sources.find(
+    (source) => source.vdType === 'generator' && !newestResults(source).length && !isComing(source),
+  );
   return awaited ? `「${awaited.vdLabel || '生成节点'}」还没有结果，请先生成` : '';
 }

@@ -285,6 +285,10 @@ const ROWS: Record<string, () => Promise<void>> = {
     style: '参考图',
     params: { designMode: 'plan' },
   }),
+  '平面表现 · 火山方舟 · 两层': run({
+    pictures: ['平面图', '二层平面图'],
+    params: { designMode: 'plan', engineId: 'volc', model: 'doubao-seedream-5-0-pro-260628' },
+  }),
   '平面表现 · 标记过的平面图': runMarked({ params: { designMode: 'plan' } }, '平面图'),
   '平面表现 · 雨天的光影，外景图': run({
     pictures: ['平面图'],

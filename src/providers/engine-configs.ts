@@ -3,7 +3,7 @@ import { followersOf } from '../contract/followers';
 import { clonePlain, failureText, isRecord, parseJSON } from '../contract/plain';
 import { requestSync } from '../desktop/seam';
 import { tellOfEngines } from './engine-news';
-import { PROVIDERS } from './registry/engines';
+import { engineOf, PROVIDERS } from './registry/engines';
 
 /** Where settings stood before the main process kept them. What it cannot store is left here, without the keys. */
 const LOCAL_CONFIGS = 'vd_engines';
@@ -25,10 +25,10 @@ export function loadConfigs(): EngineConfigs {
   return normalizedConfigs(engineConfigCache);
 }
 
-/** The address that the user has given an engine; empty where it has its usual one. */
-export function ownAddressOf(engine: string): string {
+/** Where an engine is reached: where the user says, or at its usual address. Empty where nobody knows one. */
+export function addressOf(engine: string): string {
   engineConfigCache ??= readConfigs();
-  return engineConfigCache[engine]?.baseURL ?? '';
+  return engineConfigCache[engine]?.baseURL || engineOf(engine)?.baseURL || '';
 }
 
 /** Puts one engine's record in place of the stored one. What was not stored holds until the application closes. */

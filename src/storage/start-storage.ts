@@ -3,6 +3,7 @@ import { registerSnapshots } from '../canvas/stage/history/history';
 import { registerThumbIndex } from '../canvas/stage/media/runtimes';
 import { addToFiles } from './canvas/adding-to-files';
 import { serialize } from './canvas/canvas-state';
+import { startAwaitingCanvases } from './canvas/loading';
 import { startCheckingFiles } from './canvas/reading-anew';
 import { restoreState } from './canvas/restoring';
 import { startSaving } from './canvas/saving';
@@ -18,6 +19,7 @@ import { publishStorage } from './window-objects';
 export function startStorage(): void {
   startSaving();
   startCheckingFiles();
+  startAwaitingCanvases();
   registerSnapshots({ serialize, restoreState });
   registerRecordWriter(addToFiles);
   registerThumbIndex((projectPath) => thumbIndexes.get(projectPath));

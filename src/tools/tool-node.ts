@@ -4,7 +4,7 @@ import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { nodeById } from '../canvas/stage/node-list';
 
 /** What the card of every tool knows. */
-interface ToolFields {
+export interface ToolFields {
   vdToolKind: string;
   /** The first one was a card that only opens its tool. */
   vdToolVersion: 1 | 2;

@@ -7,7 +7,7 @@ import type { EdgeRecord, NodeRecord } from '../contract/canvas-state';
 import type { IconName } from '../shell/icons';
 import type { Placed } from '../shell/list-sections';
 import type { Drawing } from './drawing/drawing';
-import type { ToolNode } from './tool-node';
+import type { ToolFields, ToolNode } from './tool-node';
 
 /** Where menus offer a tool. */
 interface ToolOffer {
@@ -77,7 +77,7 @@ export interface Tool<Own extends object = object> {
   /** Of a tool for several pictures, their nodes. A generator works from each of them. */
   cameras?(card: ToolNode<Own>): readonly string[];
   /** The picture that others get of the card; tools that put what they make beside it have none. */
-  handedOn?(card: ToolNode<Own>): MadePicture | undefined;
+  handedOn?(card: ToolFields & Own): MadePicture | undefined;
   describe?(card: ToolNode<Own>): Partial<NodeDescription>;
   engine?(card: ToolNode<Own>): string;
   /** What the user has to do before the tool's step can be carried out; empty when that is done. */

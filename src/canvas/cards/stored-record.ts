@@ -1,4 +1,5 @@
 import type { NodeRecord } from '../../contract/canvas-state';
+import { asRecord, parseJSON } from '../../contract/plain';
 import type { CanvasNode } from '../stage/node-kinds';
 import { filled } from './record-fields';
 
@@ -6,6 +7,8 @@ interface StoredRecord {
   record: NodeRecord;
   /** What this version wrote for the node when it was built. */
   written: string;
+  /** The same, once it has been looked at in parts. */
+  before?: Record<string, unknown>;
   /** What it did not write: a later version may have put it there. */
   unwritten: Record<string, unknown>;
 }
@@ -32,11 +35,25 @@ export function keepStored(node: CanvasNode, record: NodeRecord, written: NodeRe
 export function storedUnlessChanged(node: CanvasNode, written: NodeRecord): NodeRecord {
   const kept = stored.get(node);
   if (!kept) return written;
-  return JSON.stringify(written) === kept.written ? kept.record : { ...written, ...kept.unwritten, ...written };
+  if (JSON.stringify(written) === kept.written) return kept.record;
+  return { ...written, ...kept.unwritten, ...written, ...unchangedParts(kept, written) };
+}
+
+/** Whoever moves a card has changed none of its lists and parts: these stay as a later version may have stored them. */
+function unchangedParts(kept: StoredRecord, written: NodeRecord): Record<string, unknown> {
+  kept.before ??= asRecord(parseJSON(kept.written));
+  const { before, record } = kept;
+  const parts = Object.entries(written).filter(([field, part]) => isPart(part) && isPart(record[field]));
+  const unchanged = parts.filter(([field, part]) => JSON.stringify(part) === JSON.stringify(before[field]));
+  return Object.fromEntries(unchanged.map(([field]) => [field, record[field]]));
+}
+
+function isPart(value: unknown): boolean {
+  return typeof value === 'object' && value !== null;
 }
 
 /** The node is written as this version writes it: no file has held it yet, and what it was made from may say little. */
 export function writeAnew(node: CanvasNode): void {
   const kept = stored.get(node);
-  if (kept) kept.written = '';
+  if (kept) Object.assign(kept, { written: '', before: {} });
 }

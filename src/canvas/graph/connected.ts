@@ -19,6 +19,11 @@ export function graphInputSource(node: CanvasNode): CanvasNode | undefined {
   return connectedTo(node, MAIN_INPUTS)[0];
 }
 
+/** The room that a node belongs to: without one of its own, that of the picture that it works on. */
+export function roomWorkedIn(node: CanvasNode): string {
+  return node.vdRoom || graphInputSource(node)?.vdRoom || '';
+}
+
 /** The nodes that work with what a node gives. */
 export function fedBy({ vdId }: CanvasNode): CanvasNode[] {
   const { edges, outgoing } = graphStore();

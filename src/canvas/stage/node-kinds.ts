@@ -90,6 +90,8 @@ export interface RecordedPicture {
   source: string;
   label: string;
   turned: MediaTransform;
+  /** As it is stored; undefined where nobody has noted it. */
+  size?: Size | undefined;
   room: string;
   isFinal: boolean;
   isFavorite: boolean;
@@ -209,6 +211,8 @@ interface NodePictures<Live extends CanvasNode> {
    * cards, and when it leaves the canvas. Undefined where the picture itself will do.
    */
   handedOn?(node: Live, resultIndex?: number): MadePicture | undefined;
+  /** The same of a node that is not on the canvas now. */
+  recordedHandedOn?(record: NodeRecord): MadePicture | undefined;
   /** Reads the picture with about so many pixels on its longer side, where `picture` is no place to read it from. */
   read?(node: Live, pixels: number): Promise<Picture> | undefined;
   /** What was stored at a web address is a file of the project now, of this name. */
@@ -367,6 +371,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    * its own. Kinds without it name no others.
    */
   remapIds?(record: NodeRecord, newId: (id: unknown) => unknown): NodeRecord;
+  /** The nodes that it holds, by their ids: those of a copy have new ones, too. */
+  members?(record: NodeRecord): readonly string[];
   /**
    * What else a record needs in another project, because it is stored beside the nodes, or in others that may stay behind.
    * `build` finds it there, and takes over what that project has none of.

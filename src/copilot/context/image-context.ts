@@ -8,6 +8,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { followersOf } from '../../contract/followers';
+import { storedContext } from '../../generation/results/generation-context';
 import { isVariantNode } from '../../generation/variants/variant-node';
 import type { PlannedPicture } from '../plans/plan';
 
@@ -84,6 +85,15 @@ export function followSelected(): void {
 /** Whether pictures are selected that are not those of the conversation, and that the user has not locked out. */
 export function isSelectionLeftOut(): boolean {
   return holder !== USER && selectedPictures().some(({ vdId }) => !attachments.some(({ id }) => id === vdId));
+}
+
+/** Whether a picture is selected that is none of the conversation's, and was made from none of them. */
+export function isAnotherSelected(): boolean {
+  const ids = new Set(attachments.map(({ id }) => id));
+  return selectedPictures().some((node) => {
+    const source = isVariantNode(node) ? node.vdSourceId : storedContext(node)?.sourceNodeId;
+    return !ids.has(node.vdId) && !(source && ids.has(source));
+  });
 }
 
 /** The selected pictures take the place of those that a plan goes by, which has taken note of them. */

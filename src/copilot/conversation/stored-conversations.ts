@@ -1,5 +1,7 @@
+import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { asText, parseJSON, recordsIn } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
+import { afterMove } from '../../orders/ordered-for';
 
 const KEY = 'vd_copilot_conversations_v1';
 const MOST = 30;
@@ -30,6 +32,12 @@ export function conversationsOf(project: ProjectRecord | undefined): CopilotConv
   return stored()
     .map(readConversation)
     .filter((conversation) => !project || isAbout(project, conversation));
+}
+
+/** They come along with a project that lies in another folder now. */
+export async function bringConversationsAlong(scope: ProjectScope): Promise<void> {
+  const conversations = await afterMove(stored, scope);
+  if (conversations) localStorage.setItem(KEY, JSON.stringify(conversations));
 }
 
 /** Puts a conversation before all others. Where the disk takes no more, the oldest make room, and it goes on unstored. */

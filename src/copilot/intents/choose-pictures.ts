@@ -32,15 +32,18 @@ export function picturesMeant<Picture extends PictureAtHand>(
     return { error: '没有图片上下文', text: '当前没有锁定图片。请先在画布选中图片，或从附件菜单添加。' };
   }
   const selected = selectedIds.flatMap((id) => atHand.find((picture) => picture.id === id) ?? []);
-  const missing = [...named.numbers, ...named.but].find((number) => number > atHand.length || number < 1);
-  if (missing !== undefined) return unclear(`附件中只有 ${atHand.length} 张图片，没有第 ${missing} 张。`);
+  const missing = [...named.numbers, ...named.but].find((number) => !number || Math.abs(number) > atHand.length);
+  if (missing !== undefined) {
+    const which = `${missing < 0 ? '倒数' : ''}第 ${Math.abs(missing)} 张`;
+    return unclear(`附件中只有 ${atHand.length} 张图片，没有${which}。`);
+  }
   if (named.isSelected && selectedIds.length && !selected.length) {
     return { error: '图片不明确', text: '选中的图片不在附件中。请先点击“已锁定”解除，再选中图片后发送。' };
   }
   const chosen = named.isSelected && selected.length ? selected : pickNamed(named, atHand);
   if (isUnclear(chosen)) return chosen;
   const isLeftOut = (picture: Picture) =>
-    named.but.includes(atHand.indexOf(picture) + 1) || named.butRooms.some((room) => isIn(picture, room));
+    picturesAt(named.but, atHand).includes(picture) || named.butRooms.some((room) => isIn(picture, room));
   const pictures = chosen.filter((picture) => !isLeftOut(picture));
   if (!pictures.length) return unclear('按你的说法没有剩下图片。');
   return settleCount(pictures, { named, selected, atHand });
@@ -57,17 +60,23 @@ export function resultsOfEach({ wanted, isEach }: NamedPictures, pictures: numbe
 }
 
 function pickNamed<Picture extends PictureAtHand>(
-  { numbers, first, last, rooms }: NamedPictures,
+  { numbers, rooms }: NamedPictures,
   atHand: readonly Picture[],
 ): Picture[] | Unclear {
-  if (numbers.length) return [...new Set(numbers)].flatMap((number) => atHand[number - 1] ?? []);
-  if (first) return atHand.slice(0, first);
-  if (last) return atHand.slice(-last);
+  const numbered = picturesAt(numbers, atHand);
   // Where nobody has said what belongs to which room, a room's name tells none apart.
-  if (!rooms.length || atHand.every(({ room }) => !room)) return [...atHand];
+  if (!rooms.length || atHand.every(({ room }) => !room)) return numbered.length ? numbered : [...atHand];
   const unknown = rooms.find((room) => !atHand.some((picture) => isIn(picture, room)));
-  if (unknown) return unclear(`附件中没有标为「${unknown}」的图片。`);
-  return atHand.filter((picture) => rooms.some((room) => isIn(picture, room)));
+  if (unknown && !numbered.length) return unclear(`附件中没有标为「${unknown}」的图片。`);
+  if (!numbered.length) return atHand.filter((picture) => rooms.some((room) => isIn(picture, room)));
+  // `厨房第一张` can be the first of all, or that of the room; `第一张和厨房` are more than one.
+  const other = rooms.find((room) => room !== unknown && !numbered.some((picture) => isIn(picture, room)));
+  return other ? unclear(`你提到的编号里没有「${other}」的图片。`) : numbered;
+}
+
+/** By their numbers, as they were named, each once. */
+function picturesAt<Picture>(numbers: readonly number[], atHand: readonly Picture[]): Picture[] {
+  return [...new Set(numbers.flatMap((number) => atHand.at(number < 0 ? number : number - 1) ?? []))];
 }
 
 /** A number that differs from how many there are must be that of the selected ones. */

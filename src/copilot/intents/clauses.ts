@@ -7,7 +7,8 @@ export interface Clause {
   isQuestion: boolean;
 }
 
-const PARTS = /[，,。;；!！?？\n]+|(?<!\d)\.|\.(?!\d)|(?=然后|接着(?!跑|做|来|运行|执行)|并且)/;
+const PARTS =
+  /[，,。;；!！?？()\n]+|(?<!\d)[.:]|[.:](?!\d)|(?=然后|接着(?!跑|做|来|运行|执行)|并且)|(?<!不)但是?(?!凡)/;
 
 /** What stands for a word of orders where languages are mixed, or the keyboard has chosen another one that sounds alike. */
 const TYPED: readonly (readonly [typed: RegExp, meant: string])[] = [

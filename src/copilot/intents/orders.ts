@@ -36,7 +36,7 @@ const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
     'render',
     new RegExp(
       [
-        `渲染?(?!发)(?:${ENDS}|(?=了吧?$|一?下|一[次遍]吧?$|${NUMERAL}[张版套个组幅、到至~-]|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d(?!倍)|这|那|它|第|选中|全部|所有|[前后]面?(?:${NUMERAL}|几)[张幅个]|[前后]面[的这那]|${A_ROOM}|${A_LOOK}))`,
+        `渲染?(?!发)(?:${ENDS}|(?=了吧?$|一?下|一[次遍]吧?$|${NUMERAL}[张版套个组幅、到至~-]|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d(?!倍)|这|那|它|第|选中|全部|所有|(?:最后|倒数)第?[那这]?(?:${NUMERAL})?[张幅个]|[前后]面?(?:${NUMERAL}|几)[张幅个]|[前后]面[的这那]|${A_ROOM}|${A_LOOK}))`,
         `(?<![导列指输退找选挑看认得突拿给取搬移放展派付支])出${OF_RENDER}(?:效果|渲染)?图片?(?:${ENDS}|(?=了吧?$|${A_LOOK}))`,
         `(?:生成|制作|[做来画弄整要])(?!的)${OF_RENDER}(?:效果|渲染)图${ENDS}`,
         // A picture that is given such a name is no render.
@@ -77,7 +77,7 @@ const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
  */
 const BEFORE = new RegExp(
   [
-    `(?:除了?)?(?:第|前|后|最后|倒数)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅号组套]`,
+    `(?:除了?)?(?:倒数第|第|前|后|最后|倒数)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅号组套]`,
     `(?:[\\u4e00-\\u9fa5${A_ROOM}]{1,5}的)?(?:${PICTURE})(?:${NUMERAL}(?:[到和、至](?:图|第)?${NUMERAL})*)?`,
     A_ROOM,
     A_LOOK,
@@ -90,6 +90,8 @@ const BEFORE = new RegExp(
   ].join('|'),
   'g',
 );
+
+const VERSIONS = new RegExp(`${NUMERAL}(?:版|个版本)`, 'g');
 
 /** What is refused or stopped, and not ordered. `不如` and `不变` refuse nothing, and `别墅` is a house. */
 const FILLERS =
@@ -110,7 +112,16 @@ const TURNED_OUT = new RegExp(
     '[花扣]了|觉得|不喜欢',
   ].join('|'),
 );
-const TROUBLE = /失败|报错|出错|太慢|好慢|没反应|卡住|卡了|停在/;
+const TROUBLE =
+  /失败|报错|出错|太慢|好慢|没反应|卡住|卡了|卡死|停在|死机|崩溃|崩了|闪退|[黑蓝]屏|断[网电线]|停电|掉线|连不上|打不开|出不来/;
+/** What has happened: `窗户没了`, `等了半小时`. What is enough, or ready by now, is a reason to begin: `材质改好了`. */
+const HAPPENED = new RegExp(
+  `了(?:${NUMERAL}|我|你|半|好?几)|(?<!可以|确认|辛苦|麻烦|拜托|[就行够好完过定齐全对谢用要算催你])了$`,
+);
+/** What is wished or not wished for has not happened. */
+const WISHED = /别(?!墅|的)|不[要用]|记得|保留|保持/;
+/** Words by which something is asked for, and not only named. */
+const ASKING = /把|将|帮|请|麻烦|给我|替我|想|要|需|可以|能|就|先|再|重|直接|马上|赶紧|开始|一?下|[吧呗]|成|为/;
 const QUESTION =
   /怎么|如何|为什么|为何|什么|哪|多少|多久|多大|是否|要不要|是不是|会不会|有没有|该不该|需不需要|值不值|区别|意思|谁|干嘛|呢$|(?:有|需要?|还要|差|剩)几[张个]/;
 const MAYBE = /吗$|么$|嘛$|行不行|好不好|可不可以|能不能|可否|能否/;
@@ -144,6 +155,22 @@ export function mayOrder(said: string): boolean {
   });
 }
 
+/**
+ * What is to be thought of an order by what is said after it: `渲染客厅，电脑死机了` only tells of one, and whoever goes on
+ * with how it has turned out may do so, too.
+ */
+export function orderBefore({ task }: Order, clause: string, after: readonly string[]): 'meant' | 'unsure' | 'told' {
+  if (task === 'continue') return 'meant';
+  const isPlainlyAsked = ASKING.test(clause);
+  const trouble = after.find((each) => TROUBLE.test(each));
+  if (trouble) return isPlainlyAsked || /刚|之前|上次|昨/.test(trouble) ? 'unsure' : 'told';
+  // That a picture is blurred is why it is enlarged.
+  const isOver = after.some(
+    (each) => (HAPPENED.test(each) || TURNED_OUT.test(each)) && !WISHED.test(each) && !mentionsTask(each),
+  );
+  return isOver && !isPlainlyAsked && task !== 'upscale' ? 'unsure' : 'meant';
+}
+
 /** Whether a part of a request speaks of a task in any way, such as to refuse it. */
 export function mentionsTask(clause: string): boolean {
   return VERBS.some(([, words]) => words.test(signed(clause)));
@@ -161,7 +188,7 @@ export function refusedIn(said: string): Task[] {
 
 /** Whether a part of a request only says which pictures are meant, and how they are to look. */
 export function onlyDescribes(clause: string): boolean {
-  return signed(clause).replace(BEFORE, '') === '';
+  return signed(clause).replace(VERSIONS, '').replace(BEFORE, '') === '';
 }
 
 function signed(clause: string): string {
@@ -189,7 +216,7 @@ function isTold(clause: string, at: number): boolean {
 /** What can follow the word for a render: of what, how many, and how they are to look. */
 const AFTER_RENDER = new RegExp(
   [
-    `(?:[第前后]面?[那这]?|最后)?(?:${NUMERAL}|几)?(?:(?:[、和跟到至~-]第?|第)${NUMERAL})*[张个幅号版套组次遍种]`,
+    `(?:倒数第|[第前后]面?[那这]?|(?:最后|倒数)[那这]?)?(?:${NUMERAL}|几)?(?:(?:[、和跟到至~-]第?|第)${NUMERAL})*[张个幅号版套组次遍种]`,
     `(?:${PICTURE})(?:${NUMERAL}(?:[、和到至~-](?:图|第)?${NUMERAL})*)?|${A_ROOM}|${A_LOOK}`,
     // More words on that: `窗外要有海景`, `有壁炉的客厅`, `沙发不变` and `成木地板`.
     '(?:不?[换改变加用配带]|去掉|保留|保持|不要|不变|要有?|没?有|光线|灯光|墙面?|地[板面]|窗外|参考|按照?|照着?)(?![花扣收]?[钱费]|点数?$|\\d)[^，]{1,18}$',
@@ -211,7 +238,7 @@ function isPlain(clause: string, { task, end }: Order): boolean {
 /** What can follow an enlargement, and what it can be of. */
 const BESIDE_UPSCALE = new RegExp(
   [
-    `(?:第|前|后|最后)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅倍号]`,
+    `(?:倒数第|第|前|后|最后|倒数)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅倍号]`,
     `除了?${A_ROOM}(?:以外|之外|外)|${A_ROOM}(?:的|那|这)?(?:${NUMERAL}|几)?张`,
     `(?:${A_ROOM}|[\\u4e00-\\u9fa5]{2,4})(?:的|那|这)(?:几?张)?(?:${PICTURE})`,
     `(?:[\\u4e00-\\u9fa5]{2,5}的)?(?:${PICTURE})(?:${NUMERAL}(?:[到和、至](?:图|第)?${NUMERAL})*)?`,

@@ -2,12 +2,10 @@ import { NUMERAL, numberOf } from './numerals';
 
 /** Which of the pictures at hand a request speaks of. Without any word of them, all are meant. */
 export interface NamedPictures {
-  /** By their numbers, from 1. */
+  /** By their numbers, from 1; the last one is -1. */
   numbers: number[];
   /** All but these. */
   but: number[];
-  first: number;
-  last: number;
   isSelected: boolean;
   /** A single one, though not which: `这张`. */
   isOne: boolean;
@@ -40,8 +38,8 @@ const SPAN = new RegExp(`(^|[把将给])(${NUMERAL}[到至~-]${NUMERAL}[张幅])
  * so is what is not to be forgotten: `别漏了主卧`.
  */
 const LEFT_OUT: readonly RegExp[] = [
-  /(?:除了?|除去|不含|不包括|跳过|(?:不用|不要(?!改|变|换|破坏|影响|动.*的)|(?<![识特分区个类级性])别(?=[用再把给渲放提加做出]|动(?!.*的))|不(?=[渲放提加做出]))(?:用|再|把|给|渲染?|放大|提取|放进?|加进?|做|出|动)*)(.+?)(?:以外|之外|外|不渲|不要|不用|$)/,
-  /^((?!保持|保留).+?)(?:就|都|先|也|暂时?)?(?:(?:不渲|不放大|不提取|不要|不用|不做|不出|不放|不加|别渲|别放|别做)(?:[了吧啊呢哦染]|渲染|放大|提取|出图|进[去来])*$|不急|先放(?!大)|先等|晚点|以后|下次|别动|(?<=[张幅号厅卧房室]都?)(?:保持)?不[动变]|除外|以外|之外|不算|跳过|算了)/,
+  /(?:除了?|除去|不含|不包括|跳过|而?不是|而非|(?:不用|不要(?!改|变|换|破坏|影响|动.*的)|(?<![识特分区个类级性])别(?=[用再把给渲放提加做出]|动(?!.*的))|不(?=[渲放提加做出]))(?:用|再|把|给|渲染?|放大|提取|放进?|加进?|做|出|动)*)(.+?)(?:以外|之外|外|不渲|不要|不用|$)/,
+  /^((?!保持|保留|.{1,6}的(?![图照相效渲那几全都先也就暂不别算晚以下跳除]|第?\d|$)).+?)(?:就|都|先|也|暂时?)?(?:(?:不渲|不放大|不提取|不要|不用|不做|不出|不放|不加|别渲|别放|别做)(?:[了吧啊呢哦染]|渲染|放大|提取|出图|进[去来])*$|不急|先放(?!大)|先等|晚点|以后|下次|别动(?=[了吧啊]?$)|(?<=[张幅号厅卧房室]都?)(?:保持)?不[动变]|除外|以外|之外|不算|跳过|算了)/,
 ];
 
 /** An order for the rest: `客厅渲过了，把其他的渲一下`. */
@@ -77,8 +75,6 @@ export function picturesNamed(
   const named: NamedPictures = {
     numbers: [],
     but: [],
-    first: 0,
-    last: 0,
     isSelected: false,
     isOne: false,
     count: 0,
@@ -105,6 +101,11 @@ export function picturesNamed(
   return named;
 }
 
+/** Whether a part of a request says which pictures are not meant. */
+export function leavesOut(clause: string): boolean {
+  return LEFT_OUT.some((pattern) => namesSome(pattern.exec(clause)?.[1] ?? ''));
+}
+
 /** Whether a part of a request speaks of some of the pictures, and not of all. */
 export function namesSome(clause: string): boolean {
   return numbersIn(clause).length > 0 || roomsIn(clause, ROOMS).length > 0;
@@ -116,12 +117,9 @@ function readClause(clause: string, rooms: readonly string[], named: NamedPictur
   named.isSelected ||= SELECTED.test(clause);
   named.isOne ||= A_SINGLE_ONE.test(clause);
   named.isEach ||= /[每各]一?[张个]?|都再?[出来渲]/.test(clause);
-  named.first ||= amount(clause, `(?:前|头)(?:${NUMERAL}[到至~-])?(${NUMERAL})[张个幅]`);
-  named.last ||= amount(clause, `(?:最后|后|倒数)(${NUMERAL})[张个幅]`);
-  if (/第一张/.test(clause) && !named.numbers.length) named.numbers.push(1);
   for (const { 1: numeral = '', index, 2: what } of clause.matchAll(AMOUNTS)) {
     const before = clause.slice(0, index);
-    if (/[第前后头、]$|最后$|倒数$|每$/.test(before)) continue;
+    if (/(?:[第、每]|[前后头]面?|最后|倒数)$/.test(before)) continue;
     if (AT_HAND.test(before) && what === '张') named.count ||= numberOf(numeral);
     else {
       named.wanted ||= numberOf(numeral);
@@ -136,8 +134,25 @@ const RUN_TOGETHER = /(?<=[一二三四五六七八九])(?=[一二三四五六�
 /** There are fewer pictures than that. */
 const MOST = 99;
 
-/** `第1、3、5张`, `图2到4` and `3号`. */
+/** `倒数第二张` is one, `前三张` and `最后两张` are several. */
+const FROM_END = new RegExp(`倒数第(${NUMERAL})[张个幅]?`, 'g');
+const AT_FRONT = new RegExp(`(?:(?<![之以提目])前|头)面?[那这]?(?:${NUMERAL}[到至~-])?(${NUMERAL})[张个幅]`, 'g');
+const AT_END = new RegExp(`(?:最后|倒数|(?<![之以然随])后)面?[那这]?(${NUMERAL})[张个幅]|最后[那这]?[张幅]`, 'g');
+
+/** `第1、3、5张`, `图2到4`, `3号` and those that are counted from either end. */
 function numbersIn(text: string): number[] {
+  const [single, front, end] = [FROM_END, AT_FRONT, AT_END].map((pattern) =>
+    [...text.matchAll(pattern)].map(([, numeral = '1']) => Math.min(numberOf(numeral), MOST)),
+  );
+  return [
+    ...(front ?? []).flatMap((count) => Array.from({ length: count }, (_, place) => place + 1)),
+    ...listedIn(text.replace(FROM_END, '')),
+    ...(single ?? []).map((number) => -number),
+    ...(end ?? []).flatMap((count) => Array.from({ length: count }, (_, place) => place - count)),
+  ];
+}
+
+function listedIn(text: string): number[] {
   return [...text.matchAll(NUMBERS)].flatMap(({ 0: match }) => {
     const found: number[] = [];
     let isRange = false;
@@ -160,10 +175,6 @@ function numbersIn(text: string): number[] {
 function roomsIn(text: string, rooms: readonly string[]): string[] {
   const any = new RegExp(`(?<![成为像])(?:${rooms.map(escaped).join('|')})`, 'g');
   return [...text.matchAll(any)].map(([room]) => room);
-}
-
-function amount(text: string, pattern: string): number {
-  return numberOf(new RegExp(pattern).exec(text)?.[1] ?? '0');
 }
 
 function escaped(text: string): string {

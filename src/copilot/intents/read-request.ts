@@ -1,6 +1,15 @@
 import { type Clause, clausesOf } from './clauses';
-import { mayOrder, mentionsTask, type Order, onlyDescribes, ordersIn, refusedIn, type Task } from './orders';
-import { namesSome } from './pictures-named';
+import {
+  mayOrder,
+  mentionsTask,
+  type Order,
+  onlyDescribes,
+  orderBefore,
+  ordersIn,
+  refusedIn,
+  type Task,
+} from './orders';
+import { leavesOut, namesSome } from './pictures-named';
 import { isKept, type Wishes, wishesIn } from './wishes';
 
 /** What a request orders. */
@@ -49,13 +58,24 @@ export function readRequest(text: string): Request | null {
     parts.slice(place + 1).some(({ clause }) => refusedIn(clause).includes(task) && !namesSome(clause));
   const isForLater = (place: number) =>
     CONDITION.test(parts[place - 1]?.clause ?? '') || FIRST.test(parts[place + 1]?.clause ?? '');
+  const after = (place: number) => {
+    const rest = parts.slice(place + 1);
+    const next = rest.findIndex((part) => part.orders.length > 0);
+    return (next < 0 ? rest : rest.slice(0, next)).map(({ clause }) => clause);
+  };
   const orders = parts.flatMap(({ clause, orders: each }, place) =>
-    each.flatMap((order) => (isForLater(place) || isRefusedAfter(place, order.task) ? [] : { ...order, clause })),
+    each.flatMap((order) => {
+      const seen = orderBefore(order, clause, after(place));
+      if (isForLater(place) || isRefusedAfter(place, order.task) || seen === 'told') return [];
+      return { ...order, isAsked: order.isAsked || seen === 'unsure', clause };
+    }),
   );
   const [order, ...next] = orders;
   if (!order) return null;
   const others = parts.filter((part) => !part.orders.length);
-  const refused = others.filter(({ clause }) => mentionsTask(clause)).map(({ clause }) => clause);
+  const refused = others
+    .filter(({ clause }) => mentionsTask(clause) && !isStillToDo(clause))
+    .map(({ clause }) => clause);
   const told = others.filter(({ clause, asks }) => !asks && !refused.includes(clause)).map(({ clause }) => clause);
   const isOfAnother = (clause: string) =>
     clause !== order.clause && next.some((each) => each.clause === clause && each.task !== order.task);
@@ -72,7 +92,9 @@ export function readRequest(text: string): Request | null {
     about: meant.filter(isAbout),
     wishes: wishesIn(meant),
     keep,
-    changes: told.filter((clause) => !isKept(clause) && CHANGE.test(clause) && !wishesAnything(clause)),
+    changes: told.filter(
+      (clause) => !isKept(clause) && CHANGE.test(clause) && !wishesAnything(clause) && !leavesOut(clause),
+    ),
     next: [...new Set(next.map(({ task }) => task))].filter((task) => task !== order.task),
   };
 }
@@ -124,13 +146,33 @@ export function wantsUndo(text: string): boolean {
   return /^(?:请|麻烦|帮我|可以|把|刚才那?一?步|上一步)*(?:撤销|撤回|回退|undo)[^怎哪什？?]{0,12}$/i.test(text.trim());
 }
 
-/** Whether a request only says how pictures are to look that were ordered before: `不对，要新中式的`. */
+/**
+ * Whether a request only says how pictures are to look that were ordered before, or which of them are not meant: `不对，要新中式的`
+ * and `运行，厨房不要`.
+ */
 export function isCorrection(text: string): boolean {
-  const clauses = clausesOf(text).filter(({ text: clause }) => !/^(?:不对|错了|不是这样?|不是)$/.test(clause));
-  return (
-    clauses.some(({ text: clause }) => wishesAnything(clause)) &&
-    clauses.every(({ text: clause, isQuestion }) => !isQuestion && onlyDescribes(clause) && !mentionsTask(clause))
+  const clauses = clausesOf(text).filter(
+    ({ text: clause }) => !/^(?:不对|错了|不是这样?|不是)$/.test(clause) && ordersIn(clause)[0]?.task !== 'continue',
   );
+  return (
+    clauses.some(({ text: clause }) => wishesAnything(clause) || leavesOut(clause)) &&
+    clauses.every(
+      ({ text: clause, isQuestion }) =>
+        !isQuestion && (leavesOut(clause) || (onlyDescribes(clause) && !mentionsTask(clause))),
+    )
+  );
+}
+
+/** Whether a request wants something else than what was planned before: then that is not simply carried out. */
+export function asksForChanges({ wishes: { scene, ...wishes }, keep, changes }: Request): boolean {
+  // What is ready by now has been changed: `材质改好了，继续`.
+  const wanted = changes.filter((clause) => !clause.endsWith('了'));
+  return wanted.length + keep.length + Object.keys({ ...wishes, ...scene }).length > 0;
+}
+
+/** `客厅的没渲` says what is to be done, and refuses nothing. */
+function isStillToDo(clause: string): boolean {
+  return /(?:还|都|的|^)[没未]有?[^，不别]{0,2}(?:渲|出图|放大|提取|排版)/.test(clause) && namesSome(clause);
 }
 
 function wishesAnything(clause: string): boolean {

@@ -26,6 +26,7 @@ import {
   lockContext,
 } from '../context/image-context';
 import { currentSession, followSessions } from '../conversation/sessions';
+import { bringConversationsAlong } from '../conversation/stored-conversations';
 import type { Launcher } from '../launcher/launcher';
 import { composer, input, suggestRequest } from './composer';
 import { beginAnew, toggleHistory } from './history';
@@ -74,6 +75,8 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   // A generator's settings can have changed since its plan was put on the canvas, and with them what the button buys.
   followMutations('overlays', () => letGo && hasOpenPlan() && draw());
   addEventListener('project-opened', () => {
+    const scope = projectScope();
+    if (scope) void bringConversationsAlong(scope);
     closePopup();
     clearPictures();
     draw();

@@ -7,11 +7,12 @@ import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { clearScene } from '../../canvas/stage/clearing';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
-import { changeProject } from '../../canvas/stage/project-scope';
+import { changeProject, scopeOf } from '../../canvas/stage/project-scope';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
 import { changeParams } from '../../generation/controls/edits';
+import { createTextToImageNode } from '../../generation/generator/create-generator';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
@@ -22,6 +23,7 @@ import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { isTypingField } from '../../shell/keys/focus';
 import { contextPictures } from '../context/image-context';
+import { bringConversationsAlong } from '../conversation/stored-conversations';
 import { startPanel } from './panel';
 
 const engine = openTestEngine(openTestNodes());
@@ -81,7 +83,8 @@ test('an order is shown with what it buys before anything is ordered, and is car
   expect(details()).toMatchObject({
     上下文图片: '9 张',
     生成数量: '9 张',
-    清晰度: '4K',
+    // What no model makes is not promised.
+    清晰度: '跟随原图（当前模型做不出 4K）',
     风格: '新中式',
     时段天气: '夜晚 · 灯光',
   });
@@ -124,6 +127,56 @@ test('after a plan, the selected picture is that which it has made; one that is 
   button('新对话').click();
   await say('排版');
   expect(details().效果图).toBe('1 张');
+});
+
+test('a single picture is the one that the user has selected since, also while a plan for another one waits', async () => {
+  await putSelected(2);
+  const select = (id: string) => setSelection([nodeById(id)].flatMap((node) => node ?? []));
+  select('photo 0');
+  await say('渲染这张');
+  select('photo 1');
+  await say('把这张渲成夜景');
+  expect(contextPictures().map(({ id }) => id)).toEqual(['photo 1']);
+  // What it has made is selected now, and another version of the photograph is wanted.
+  button('确认运行 · 1 张').click();
+  await vi.waitFor(() => expect(status()).toContain('运行完成'));
+  await say('把这张渲成雪景');
+  expect(contextPictures().map(({ id }) => id)).toEqual(['photo 1']);
+});
+
+test('what a later plan would buy anew can only be bought once; what else was planned stays', async () => {
+  await putSelected(4);
+  const offered = () => texts('[data-act=run]');
+  await say('渲染第1张');
+  await say('渲染第2张');
+  expect(offered()).toEqual(['确认运行 · 1 张', '确认运行 · 1 张']);
+  await say('把前三张渲成夜景');
+  expect([offered(), texts('.plan-status')[0]]).toEqual([['确认运行 · 3 张'], '已按新的要求重新规划。']);
+  // Nobody has agreed to what was planned before.
+  await say('运行，但是第2张不要');
+  expect([offered(), engine.calls.length]).toEqual([['确认运行 · 2 张'], 0]);
+  button('放到画布').click();
+  await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
+  await say('运行，4K');
+  expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('没有运行'), 0]);
+});
+
+test('a generator that lacks something is told of before its workflow runs, and not counted', async () => {
+  await putSelected(1);
+  await say('渲染');
+  button('放到画布').click();
+  await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
+  const worded = createTextToImageNode();
+  setSelection(
+    canvasNodes().filter(({ vdType }) => vdType === 'generator'),
+    true,
+  );
+  await say('运行选中的工作流');
+  expect(details()).toMatchObject({ 自动节点: '1 个', 人工关卡: '1 个', 将生成: expect.stringContaining('1 张') });
+  expect(status()).toBe('「文生图」请先在节点面板填写提示词。');
+  setSelection([worded].flatMap((node) => node ?? []));
+  await say('运行选中的工作流');
+  expect(lastSaid()).toContain('请先在节点面板填写提示词');
 });
 
 test('it can be stopped, and 继续 buys only what is missing', async () => {
@@ -274,6 +327,14 @@ test('an answer is plain text in the conversation in which it was asked for; eac
   button('历史对话').click();
   button('先别渲染').click();
   expect(texts('.said > p').length).toBe(4);
+
+  const moved = { id: first, name: first, path: '/elsewhere', createdAt: 1, lastOpened: 1 };
+  changeProject(moved);
+  dispatchEvent(new CustomEvent('project-opened'));
+  await bringConversationsAlong(scopeOf(moved));
+  button('历史对话').click();
+  expect(texts('#copilot-history-list').join()).toContain('先别渲染');
+  button('历史对话').click();
 });
 
 test('an answer reaches its conversation, though that was left and opened again; no plan holds pictures that nobody sees', async () => {
@@ -322,19 +383,26 @@ test('after an answer, 继续 buys nothing; and a plan whose nodes have been del
   await putSelected(2);
   await say('渲染');
   const answer = JSON.stringify({ choices: [{ message: { content: '原木更耐看，另外' } }] });
-  engine.fates = [
-    async () => ({ ok: true, reply: { status: 200, type: 'application/json', text: answer, pictures: [] } }),
-  ];
+  const inWords = async () => ({
+    ok: true as const,
+    reply: { status: 200, type: 'application/json', text: answer, pictures: [] },
+  });
+  engine.fates = [inWords, inWords, inWords];
   await say('原木和大理石哪个耐看？');
   await vi.waitFor(() => expect(lastSaid()).toContain('原木更耐看'));
-  await say('继续');
-  expect(lastSaid()).toContain('说「继续运行」');
+  for (const words of ['继续', '好的，开始吧']) {
+    await say(words);
+    expect(lastSaid()).toContain('说「继续运行」');
+    await say('原木和大理石哪个耐看？');
+    await vi.waitFor(() => expect(lastSaid()).toContain('原木更耐看'));
+  }
+  await say('确定');
   button('放到画布').click();
   await vi.waitFor(() => expect(status()).toContain('已在画布创建 1 个生成节点'));
   discardNodes(new Set(canvasNodes().flatMap(({ vdId, vdType }) => (vdType === 'generator' ? vdId : []))));
   await say('继续运行');
   await vi.waitFor(() => expect(status()).toBe('计划的节点已不在画布上，没有运行'));
-  expect([engine.calls.length, all('[data-act=run]').length]).toEqual([1, 0]);
+  expect([engine.calls.length, all('[data-act=run]').length]).toEqual([3, 0]);
 });
 
 test('what has been deleted in the middle of a run is told, and not ordered', async () => {
@@ -428,5 +496,7 @@ test('what the model may not make in the size that was ordered is not bought by 
   await putSelected(1);
   await say('渲成4K');
   expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('没有自动运行'), 0]);
+  // Others of the relay are too slow with a photograph.
+  expect(button('改用').textContent).toContain('Gemini 3.1 Flash Image');
   saveConfig('dazevi', { apiKey: '' });
 });

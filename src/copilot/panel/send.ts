@@ -20,7 +20,7 @@ const TASKS: Record<PlanKind, string> = {
 };
 
 /** After a model's answer, it means the answer. */
-const GO_ON = /^(?:请|你)?(?:继续|接着)吧?[。.!！~～]*$/;
+const GO_ON = /^(?:请|你|那|就|好[的了]?|行|可以|嗯|[，,\s])*(?:继续|接着|开始|确认|确定)[吧啊]?[。.!！~～]*$/;
 
 /** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
 export async function send(session: Session, request: string): Promise<void> {

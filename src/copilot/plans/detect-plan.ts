@@ -1,9 +1,16 @@
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
-import { contextPictures, isSelectionLeftOut, refreshPictures, takeSelected } from '../context/image-context';
+import {
+  contextPictures,
+  isAnotherSelected,
+  isSelectionLeftOut,
+  refreshPictures,
+  takeSelected,
+} from '../context/image-context';
 import { isUnclear, type Unclear } from '../intents/choose-pictures';
 import { type OrderFor, orderFor } from '../intents/order-for';
 import type { Task } from '../intents/orders';
 import { A_SINGLE_ONE, SELECTED } from '../intents/pictures-named';
+import { asksForChanges } from '../intents/read-request';
 import { layoutPlan } from './layout-plan';
 import type { Plan, PlanKind, PlannedPicture } from './plan';
 import { renderPlan } from './render-plan';
@@ -20,6 +27,11 @@ type Detected =
   | 'continue'
   | null;
 
+const CHANGED: Unclear = {
+  error: '要求有变化',
+  text: '已有的计划不会按新的要求改，所以没有运行。要照原样继续，请说「继续」；否则请重新说明要做什么。',
+};
+
 /** What the user orders by a sentence. Nothing is changed by it, and nothing bought. */
 export async function detectPlan(text: string): Promise<Detected> {
   refreshPictures();
@@ -33,7 +45,7 @@ export async function detectPlan(text: string): Promise<Detected> {
     order = read();
   }
   if (!order || isUnclear(order)) return order;
-  if (order.request.task === 'continue') return 'continue';
+  if (order.request.task === 'continue') return asksForChanges(order.request) ? CHANGED : 'continue';
   const plan = await planFor(order);
   if (isUnclear(plan)) return plan;
   const { isAsked, next } = order.request;
@@ -45,7 +57,7 @@ function meansSelected(text: string, order: ReturnType<typeof orderFor>): boolea
   const isUnsaid = !!order && isUnclear(order);
   if (SELECTED.test(text) || (isUnsaid && !contextPictures().length)) return true;
   const isUpscale = !!order && !isUnclear(order) && order.request.task === 'upscale';
-  return A_SINGLE_ONE.test(text) && (isUnsaid || isUpscale || !contextPictures().length);
+  return A_SINGLE_ONE.test(text) && (isUnsaid || isUpscale || !contextPictures().length || isAnotherSelected());
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {

@@ -2,8 +2,10 @@ import { panelModels } from '../../generation/controls/models';
 import { getRecipeSnapshot } from '../../generation/recipes/current-recipe';
 import { enginesWithKeys } from '../../generation/recipes/engines-with-keys';
 import { getSizes } from '../../providers/registry/capabilities';
+import { modelAvailability } from '../../providers/registry/catalogue';
 import { engineOf } from '../../providers/registry/engines';
 import { aliasOf } from '../../providers/registry/model-names';
+import { bestModelForSize } from '../../providers/registry/size-options';
 
 /** Who makes the pictures of a plan. */
 export interface ImageTarget {
@@ -30,8 +32,17 @@ export function imageTargetForSize(size: string): ImageTarget | null {
 export function otherTargetForSize(size: string): ImageTarget | null {
   const { engineId } = getRecipeSnapshot();
   const engines = enginesWithKeys().toSorted((one, other) => Number(other === engineId) - Number(one === engineId));
-  const all = engines.flatMap((engine) => panelModels(engine).models.map((model) => targetOf(engine, size, model)));
+  const all = engines.flatMap((engine) => makersOf(engine, size).map((model) => targetOf(engine, size, model)));
   return all.find(({ supports }) => supports) ?? null;
+}
+
+/** The models by which an engine may render in a size. Some of the relay's are too slow for large ones. */
+function makersOf(engine: string, size: string): string[] {
+  if (engine === 'dazevi') {
+    const best = bestModelForSize(size, { withRef: true });
+    return best ? [best.id] : [];
+  }
+  return panelModels(engine).models.filter((model) => modelAvailability(engine, model).status !== 'missing');
 }
 
 function targetOf(engineId: string, size: string, wanted?: string): ImageTarget {

@@ -1,6 +1,7 @@
 import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { isLayoutNode } from '../../deliverables/books/card/layout-node';
+import { presentLayout } from '../../deliverables/books/plan/book';
 import { isWritten } from '../../deliverables/books/plan/page-copy';
 import { layoutGridSpec } from '../../deliverables/books/plan/page-plan';
 import { loadVisionConfig, visionProvider } from '../../providers/vision';
@@ -16,13 +17,14 @@ export function layoutPlan(pictures: readonly PlannedPicture[]): Plan {
   const softIds = selected.filter(({ vdType }) => vdType === 'soft').map(({ vdId }) => vdId);
   // Pictures that are named make a new one.
   const book = pictures.length ? undefined : selected.find(isLayoutNode);
-  const { vdId: bookId, vdLayout } = book ?? {};
-  const count = vdLayout?.items.length ?? pictures.length;
-  const { capacity } = layoutGridSpec(vdLayout ?? { columns: count > 1 ? 2 : 1 });
+  const { vdId: bookId } = book ?? {};
+  const layout = book && presentLayout(book);
+  const count = layout?.items.length ?? pictures.length;
+  const { capacity } = layoutGridSpec(layout ?? { columns: count > 1 ? 2 : 1 });
   /** What the user may have corrected is not written anew. */
   const hasWords = () => {
     const now = nodeById(bookId);
-    return isLayoutNode(now) && isWritten(now.vdLayout);
+    return isLayoutNode(now) && isWritten(presentLayout(now));
   };
   const whoWrites = () => {
     if (hasWords()) return '文案已齐全，不会重写';

@@ -9,8 +9,11 @@ import { lockContextFor, nodeInfo, releaseContext } from '../context/image-conte
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
 import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
 
-/** Shows a plan in the conversation. Nothing of it is done yet. */
+/** Shows a plan in the conversation. Nothing of it is done yet. What it would buy anew is not offered by earlier ones any more. */
 export function showPlan(session: Session, plan: Plan, request: string): PlanWork {
+  for (const entry of session.thread) {
+    if (entry.kind === 'plan' && isOvertaken(entry.work, plan)) replacePlan(session, entry.work);
+  }
   const work: PlanWork = {
     plan,
     request,
@@ -28,6 +31,12 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
   showEntry(session, { kind: 'plan', work });
   if (session.scope.isOpen()) lockContextFor(work);
   return work;
+}
+
+/** Whether a plan does to some of the same pictures what one does that nobody has agreed to yet. */
+function isOvertaken({ plan, phase, isBegun }: PlanWork, { kind, pictures }: Plan): boolean {
+  const isSame = plan.kind === kind && plan.pictures.some(({ id }) => pictures.some((other) => other.id === id));
+  return isSame && phase === 'ready' && !isBegun;
 }
 
 /** Another plan takes the place of one that has not been begun. */

@@ -1,5 +1,6 @@
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import { getRecipeSnapshot } from '../../generation/recipes/current-recipe';
+import { fittedToModel } from '../../generation/recipes/fitting';
 import { USUAL_ENGINE } from '../../generation/recipes/recipe';
 import { aliasOf } from '../../providers/registry/model-names';
 import type { Request } from '../intents/read-request';
@@ -9,6 +10,13 @@ import { newPlan } from './new-plan';
 import type { Detail, Plan, PlannedPicture } from './plan';
 import { runNodes } from './run-nodes';
 import { wishedParams } from './wished-params';
+
+/** What a model makes where it is asked for a size. */
+function sizeMade(size: string, target: ImageTarget | null): string {
+  const { size: made = size } = target ? fittedToModel({ ...target, size }) : {};
+  const name = made === 'auto' ? '跟随原图' : made;
+  return made === size ? name : `${name}（当前模型做不出 ${size}）`;
+}
 
 /** Renders of pictures, `each` so many of one. */
 export function renderPlan(
@@ -32,7 +40,7 @@ export function renderPlan(
       ['上下文图片', `${pictures.length} 张`],
       ['生成数量', each > 1 ? `${count} 张（每张 ${each} 个结果）` : `${count} 张`],
       ['生成批次', `${batches} 组（每组最多4机位）`],
-      ['清晰度', size === 'auto' ? '跟随原图' : size],
+      ['清晰度', sizeMade(size, chosen())],
       ['风格', styleName],
       ['时段天气', time],
       ...(constraint ? [['必须保留', constraint] as const] : []),

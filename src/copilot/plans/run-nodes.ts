@@ -84,7 +84,7 @@ function withGone(outcome: DagRunOutcome, gone: readonly string[]): DagRunOutcom
 
 function endingOf(outcome: DagRunOutcome, kind: PlanKind, isStopped: boolean): PlanEnding {
   const { results, order, summary, cancelled } = outcome;
-  const all = order.flatMap((id) => results[id] ?? []);
+  const all = order.flatMap((id) => results[id] ?? []).map((step) => (kind === 'render' ? asBatch(step) : step));
   const isCancelled = cancelled || isStopped;
   const hasFailed = !isCancelled && all.some(({ status, failed = 0 }) => status === 'failed' || failed > 0);
   return {
@@ -94,6 +94,11 @@ function endingOf(outcome: DagRunOutcome, kind: PlanKind, isStopped: boolean): P
     madeIds: all.flatMap(({ resultIds = [], status }) => (status === 'waiting' ? [] : resultIds)),
     waitingIds: all.flatMap(({ nodeId, status }) => (status === 'waiting' ? nodeId : [])),
   };
+}
+
+/** A batch has all that it needs from the plan: where something has gone since, nobody is asked to bring it. */
+function asBatch(step: WorkflowNodeResult): WorkflowNodeResult {
+  return step.status === 'waiting' && !step.resultIds?.length ? { ...step, status: 'failed' } : step;
 }
 
 /** What waits is no step of the user's: somebody else has ordered its pictures, or they could not be stored. */

@@ -1,8 +1,10 @@
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
 import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
+import { mergedInputs } from '../../generation/runs/merged-inputs';
 import type { Unclear } from '../intents/choose-pictures';
-import { workflowNodeDescriptor } from '../workflows/steps';
+import { type WorkflowNodeDescriptor, workflowNodeDescriptor } from '../workflows/steps';
 import { newPlan } from './new-plan';
 import type { Plan } from './plan';
 import { picturesToCome, runNodes } from './run-nodes';
@@ -11,36 +13,64 @@ import { picturesToCome, runNodes } from './run-nodes';
 export function workflowPlan(): Plan | Unclear {
   const ids = selection().map(({ vdId }) => vdId);
   // What these make would be bought without having been counted.
-  if (selection().some(hasMergedWork)) {
+  if (selection().some((node) => hasMergedWork(node) || isFedByMergedWork(node))) {
     return {
       error: '合并节点',
-      text: '选中的节点里有合并节点。请先选中它按 Q 展开，再告诉我运行，这样才知道要生成多少张。',
+      text: '选中的节点里有合并节点，或用到合并节点里的结果。请先选中它按 Q 展开，再告诉我运行，这样才知道要生成多少张。',
     };
   }
-  const steps = selection().flatMap((node) => {
-    const step = workflowNodeDescriptor(node.vdId, { goesOn: true });
-    // Merged photographs are expanded by the run itself.
-    return step ? { ...step, ...(isGroupNode(node) && { executionMode: 'data' }) } : [];
-  });
+  const steps = stepsOf(ids);
   if (!steps.length) return { error: '没有运行对象', text: '请先在画布中选中需要运行的工作流节点。' };
-  const count = (mode: string) => steps.filter(({ executionMode }) => executionMode === mode).length;
-  const [automatic, data, manual] = ['auto', 'data', 'manual'].map(count);
-  if (!automatic) {
-    return { error: '没有可执行节点', text: '当前选择只包含输入数据或人工操作节点，没有可自动执行的处理节点。' };
+  if (!steps.some(({ executionMode }) => executionMode === 'auto')) {
+    const text = '当前选择只包含输入数据或人工操作节点，没有可自动执行的处理节点。';
+    return { error: '没有可执行节点', text: [text, ...awaitedBy(steps)].join('') };
   }
   return newPlan('workflow', [], {
-    details: () => [
-      ['选中节点', `${steps.length} 个`],
-      ['自动节点', `${automatic} 个`],
-      ['数据节点', `${data} 个`],
-      ['人工关卡', manual ? `${manual} 个` : '无'],
-      ['执行方式', manual ? '运行到人工节点后暂停' : '按依赖顺序自动运行'],
-      ['将生成', `${picturesToCome(ids)} 张图片（已完成的不再购买）`],
-    ],
-    notes: () => [],
+    details() {
+      const now = stepsOf(ids);
+      const [automatic, data, manual] = ['auto', 'data', 'manual'].map(
+        (mode) => now.filter(({ executionMode }) => executionMode === mode).length,
+      );
+      return [
+        ['选中节点', `${now.length} 个`],
+        ['自动节点', `${automatic} 个`],
+        ['数据节点', `${data} 个`],
+        ['人工关卡', manual ? `${manual} 个` : '无'],
+        ['执行方式', manual ? '运行到人工节点后暂停' : '按依赖顺序自动运行'],
+        ['将生成', `${picturesToCome(ids)} 张图片（已完成的不再购买）`],
+      ];
+    },
+    notes: () => awaitedBy(stepsOf(ids)),
     missing: () => null,
     toBuy: () => picturesToCome(ids),
     carryOut: (run) => runNodes({ ...run, nodeIds: ids }, 'workflow'),
+  });
+}
+
+type Step = Pick<WorkflowNodeDescriptor, 'label' | 'executionMode' | 'manualReason'>;
+
+/** What these nodes would do now, carried out together. */
+function stepsOf(ids: readonly string[]): Step[] {
+  const wishes = { goesOn: true, along: new Set(ids) };
+  return ids.flatMap((id) => {
+    const step = workflowNodeDescriptor(id, wishes);
+    // Merged photographs are expanded by the run itself.
+    return step ? { ...step, ...(isGroupNode(nodeById(id)) && { executionMode: 'data' }) } : [];
+  });
+}
+
+/** What the user has to do for them. */
+function awaitedBy(steps: readonly Step[]): string[] {
+  return steps.flatMap(({ executionMode, label, manualReason }) =>
+    executionMode === 'manual' ? `「${label}」${manualReason}。` : [],
+  );
+}
+
+/** Whether a node works from all that a merged one has made: nobody knows how much that is. */
+function isFedByMergedWork(node: CanvasNode): boolean {
+  return mergedInputs(node).some(({ vdCollapsedTemplate: { nodes: members }, vdCollapsedBoundaryEdges: edges }) => {
+    const feeding = edges.flatMap(({ from, to }) => (to === node.vdId ? from : []));
+    return members.some(({ id, type }) => type === 'generator' && feeding.includes(id));
   });
 }
 

@@ -113,7 +113,7 @@ test('each node works from what the one before it has made; what waits for the u
   connect({ from: 'generator', to: 'second', port: 'structure' });
   connect({ from: mark.vdId, to: 'third', port: 'structure' });
   const told: string[] = [];
-  expect([picturesAhead(['second']), picturesAhead(['generator', 'second', 'third', mark.vdId])]).toEqual([2, 8]);
+  expect([picturesAhead(['second']), picturesAhead(['generator', 'second', 'third', mark.vdId])]).toEqual([0, 8]);
   const outcome = await runWorkflowByIds(['third', 'second', mark.vdId, 'generator', 'camera 0'], {
     onProgress: ({ index, node, result }) => told.push(`${index} ${node.label} ${result.status}: ${result.message}`),
     onNodeStatus: (id, words) => told.push(`${id} ${words.slice(0, 4)}`),

@@ -9,7 +9,7 @@ import type { VisionTarget } from '../../providers/vision';
 import { bookName, showPage } from '../books/card/layout-card';
 import type { LayoutNode } from '../books/card/layout-node';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../books/config/layout-config';
-import { type Book, takeBook } from '../books/plan/book';
+import { type Book, presentLayout, takeBook } from '../books/plan/book';
 import { type PageWords, setLayoutPageCopy, withItems } from '../books/plan/page-copy';
 import { type LayoutPage, layoutMediaPages, layoutPagePlan } from '../books/plan/page-plan';
 import { generateLayoutBookCopy, isWritingCopy } from '../copywriting/write-book';
@@ -51,7 +51,7 @@ interface Draft {
 export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; changed(): void }) {
   const { vdId: nodeId } = node;
   const live = () => nodeNow(node);
-  let layout = node.vdLayout;
+  let layout = presentLayout(node);
   let awaited: Draft['awaited'] = [];
   let page = node.vdLayoutDesiredPage;
   let told: BookEditing['told'] = { words: '', tone: 'hint' };
@@ -160,7 +160,7 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
   return {
     editing,
     content: (): Draft => ({ layout, awaited }),
-    held: (): Draft => ({ layout: live().vdLayout, awaited }),
+    held: (): Draft => ({ layout: presentLayout(live()), awaited }),
     resume(content: unknown) {
       const left = asRecord(content);
       const now = live().vdLayout;
@@ -177,7 +177,7 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     },
     save() {
       const message = '版式输出已更新';
-      if (JSON.stringify(layout) === JSON.stringify(live().vdLayout)) say(message);
+      if (JSON.stringify(layout) === JSON.stringify(presentLayout(live()))) say(message);
       else changeFields<LayoutNode>(live(), { vdLayout: layout }, message);
       showPage(live(), editing.page);
     },

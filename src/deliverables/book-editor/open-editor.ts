@@ -9,7 +9,7 @@ import { DESIGN_MODE_VISUAL } from '../../generation/recipes/design-modes';
 import { guarded } from '../../shell/guarded';
 import { makeEditor } from '../../tools/workbench/editor-shell';
 import { exportLayoutPage, exportLayoutPdf, exportLayoutWeb } from '../book-export/export-book';
-import { followResults } from '../books/card/connected-items';
+import { takeResults } from '../books/card/connected-items';
 import { bookName } from '../books/card/layout-card';
 import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
 import { bookThumbs } from './book-thumbs';
@@ -23,7 +23,7 @@ const ABOUT_VISUAL = '将视觉底图、主体图和品牌元素整理为可交�
 /** Lets the user finish a book: its look, its words, its order; and hand it on. */
 export function openLayoutEditor(node: CanvasNode | null | undefined): void {
   if (!isLayoutNode(node)) return;
-  followResults(node);
+  takeResults(node);
   keepDraft(node, ({ changed, save, leave }) => {
     const state = editBook(node, { draw, changed });
     const { editing } = state;

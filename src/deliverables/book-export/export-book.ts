@@ -5,7 +5,7 @@ import { asDataURL } from '../../shell/workers/off-screen';
 import { printBook } from '../../storage/export/print-book';
 import { type ExportProgress, withProgress } from '../../storage/export/progress';
 import { saveWebPage } from '../../storage/export/save-web-page';
-import { followResults } from '../books/card/connected-items';
+import { takeResults } from '../books/card/connected-items';
 import { isLayoutNode } from '../books/card/layout-node';
 import type { LayoutConfig } from '../books/config/layout-config';
 import { layoutPageFile } from '../books/pages/page-files';
@@ -73,7 +73,7 @@ async function exportBook(
   run: (book: Book, progress: ExportProgress) => Promise<string | null>,
 ): Promise<string | null> {
   if (!isLayoutNode(node)) throw new Error('请先创建或选中一个版式输出节点');
-  if (!layout) followResults(node);
+  if (!layout) takeResults(node);
   const book = forClients(takeBook(node, layout));
   if (!layoutPagePlan(book.layout, book.softs).some(isPrinted)) throw new Error('请先连接效果图或软装清单');
   return unlessStopped(() => withProgress((progress) => run(book, progress)));

@@ -10,7 +10,7 @@ import type { ChatMessage } from '../../tools/asking/vision-question';
 import type { LayoutNode } from '../books/card/layout-node';
 import type { LayoutConfig, LayoutItem } from '../books/config/layout-config';
 import { bookPictureURL } from '../books/pages/picture-url';
-import { type Book, takeBook } from '../books/plan/book';
+import { type Book, presentLayout, takeBook } from '../books/plan/book';
 import { hasPageCopy, layoutPageCopy } from '../books/plan/page-copy';
 import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
 import { conceptQuestion, pageQuestion, type WritersPicture } from './questions';
@@ -59,7 +59,7 @@ interface Wanted {
 export async function generateLayoutBookCopy(
   node: LayoutNode,
   target: VisionTarget | null,
-  { layout = node.vdLayout, onlyMissing = false }: Wanted = {},
+  { layout = presentLayout(node), onlyMissing = false }: Wanted = {},
 ): Promise<BookCopyOutcome> {
   const pages = layoutMediaPages(layout);
   const total = pages.length;

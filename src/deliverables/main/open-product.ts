@@ -12,7 +12,9 @@ const LOOK_LIMIT = 5000;
 /** Runs in the page. Where several parts could say it, the first one counts that does. */
 const LOOK = `(() => {
   const text = (element) => (element?.innerText || element?.textContent || '').trim();
-  const first = (...parts) => parts.map((part) => text(document.querySelector(part))).find(Boolean) || '';
+  const texts = (parts) => parts.map((part) => text(document.querySelector(part)));
+  const first = (...parts) => texts(parts).find(Boolean) || '';
+  const firstNumber = (...parts) => texts(parts).find((said) => /\\d/.test(said)) || '';
   const heading = document.querySelector('h1');
   const image = document.querySelector('#J_ImgBooth') || document.querySelector('[class*="mainPic"] img')
     || document.querySelector('[class*="MainImage"] img');
@@ -20,7 +22,7 @@ const LOOK = `(() => {
     title: heading ? text(heading) : document.title,
     brand: first('[class*="brandName"]', '[class*="brand-name"]', '[class*="shopName"]', '[class*="brand"]'),
     image: image?.currentSrc || image?.src || '',
-    price: first('.tm-price', '.tm-promo-price', '[class*="mainPrice"]', '[class*="priceText"]',
+    price: firstNumber('.tm-price', '.tm-promo-price', '[class*="mainPrice"]', '[class*="priceText"]',
       '[class*="price-value"]', '[class*="Price--"]', '[class*="price"]', '[class*="Price"]'),
   };
 })()`;

@@ -18,13 +18,15 @@ interface PageWords {
   /** By their names in small letters; of several, the first that says something. */
   metas: Map<string, string>;
   title: string;
+  /** Of an element that is marked as the price. */
+  price: string;
   /** The bodies of the scripts that hold records and no code. */
   records: string[];
 }
 
 /** What a shop's page says of its product, however it is written. Fails only for a picture's address that leads nowhere. */
 export function productMetadataFromHtml(html: string, url: string): PageMeta {
-  const { metas, title, records } = wordsOf(html);
+  const { metas, title, price, records } = wordsOf(html);
   const first = (...names: string[]) => names.map((name) => metas.get(name)).find(Boolean) ?? '';
   const found = {
     title: first('og:title', 'twitter:title') || title,
@@ -45,7 +47,7 @@ export function productMetadataFromHtml(html: string, url: string): PageMeta {
     title: line(decodeHtmlValue(found.title)),
     brand: line(decodeHtmlValue(found.brand)),
     image: found.image && absolute(found.image, url),
-    price: priceIn(found.price),
+    price: priceIn(found.price || price),
   };
 }
 
@@ -61,30 +63,37 @@ export function priceIn(text: string): number {
 }
 
 function wordsOf(html: string): PageWords {
-  const words: PageWords = { metas: new Map(), title: '', records: [] };
-  const texts = { title: '', record: '' };
+  const words: PageWords = { metas: new Map(), title: '', price: '', records: [] };
+  const texts = { title: '', price: '', record: '' };
   let reading: keyof typeof texts | null = null;
   let hasTitle = false;
   let depth = 0;
+  let priceDepth = 0;
   const parser = new Parser({
     onopentag(tag, attributes) {
       depth += 1;
       if (tag === 'meta') noteMeta(words.metas, attributes);
       else if (tag === 'title' && !hasTitle) reading = 'title';
       else if (tag === 'script' && /^\s*application\/ld\+json\b/i.test(attributes.type ?? '')) reading = 'record';
+      else if (/^(low)?price$/i.test(attributes.itemprop ?? '') && !reading && !words.price) {
+        words.price = attributes.content?.trim() ?? '';
+        [reading, priceDepth] = [words.price ? null : 'price', depth];
+      }
     },
     ontext(text) {
       if (reading) texts[reading] += text;
     },
     onclosetag(tag) {
+      const isPrice = reading === 'price' && depth === priceDepth;
       depth -= 1;
       if (reading === 'title' && tag === 'title') {
         words.title = line(texts.title);
         hasTitle = true;
       } else if (reading === 'record' && tag === 'script') words.records.push(texts.record);
+      else if (isPrice) words.price = texts.price.trim();
       else return;
       reading = null;
-      texts.record = '';
+      texts.record = texts.price = '';
     },
   });
   for (let at = 0; at < html.length && depth < DEEPEST; at += PART) parser.write(html.slice(at, at + PART));
@@ -123,10 +132,16 @@ function productsIn(record: unknown): Record<string, unknown>[] {
   return products;
 }
 
+/** Of a range, the lower end. */
 function offeredPrice(offers: unknown): string {
   const offer = asRecord([offers].flat()[0]);
   const specified = asRecord([offer.priceSpecification].flat()[0]);
-  return textOf(offer.price) || textOf(offer.lowPrice) || textOf(specified.price);
+  const one = asRecord([offer.offers].flat()[0]);
+  return (
+    [offer.price, offer.lowPrice, specified.price, specified.minPrice, one.price]
+      .map(textOf)
+      .find((text) => priceIn(text) > 0) ?? ''
+  );
 }
 
 function imageOf(image: unknown): string {

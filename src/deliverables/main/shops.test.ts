@@ -65,6 +65,19 @@ describe('a page says of its product', () => {
       { title: 'A' },
     ],
     ['the first price of a range', '<meta itemprop="price" content="¥1,299.50 - ¥2,000">', { price: 1299.5 }],
+    [
+      'the lower end of what is marked as the price',
+      '<title>A</title><b itemprop="price"><i>¥</i>399<br>-899</b><b itemprop="price">5</b>',
+      { price: 399 },
+    ],
+    [
+      'the lower price of several offers in one',
+      record({
+        '@type': 'Product',
+        offers: { '@type': 'AggregateOffer', offers: [{ price: '399起' }, { price: 899 }] },
+      }),
+      { price: 399 },
+    ],
     ['no price in words', '<meta itemprop="price" content="面议">', { price: 0 }],
     [
       'a picture of another server',

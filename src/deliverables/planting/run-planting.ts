@@ -24,6 +24,8 @@ import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';
 import type { Point } from '../../canvas/stage/view/view';
 import { failureText } from '../../contract/plain';
+import { hasKey, refuseWithoutKey } from '../../generation/controls/ask-for-key';
+import { engineOfRecipe } from '../../generation/recipes/current-recipe';
 import { expandInputs, mergedInputs } from '../../generation/runs/merged-inputs';
 import { askPatiently } from '../../orders/asking';
 import { isErrorNode } from '../../orders/failed/error-node';
@@ -99,9 +101,11 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
   if (!source) return refuse('软装植入节点左侧还没有接空间图');
   const wanted = options.items ?? softPlantPendingItems(config);
   if (!wanted.length) return refuse('没有可生成的商品：先在编辑器里加商品图并填好品类');
+  const engineId = config.engine || engineOfRecipe();
+  if (!hasKey(engineId)) return refuseWithoutKey(engineId);
   let engine: EditEngine;
   try {
-    engine = editEngine({ engineId: config.engine, model: config.model });
+    engine = editEngine({ engineId, model: config.model });
   } catch (failure) {
     return refuse(failureText(failure));
   }

@@ -5,8 +5,7 @@ import { isMediaConnectionSource } from '../../canvas/graph/node-ports';
 import { FED_WITH_PICTURES } from '../../canvas/kinds/image/import/feed-pictures';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
-import { currentRecipe } from '../../generation/recipes/current-recipe';
-import { USUAL_ENGINE } from '../../generation/recipes/recipe';
+import { engineOfRecipe } from '../../generation/recipes/current-recipe';
 import { openSoftPlantEditor } from './editor/open-editor';
 import { SOFT_PLANT_TITLE, type SoftPlantItem, storedSoftPlant } from './planting';
 import { runSoftPlant } from './run-planting';
@@ -75,7 +74,7 @@ export const softPlantKind: NodeKind<SoftPlantNode> = {
     },
   },
   work: {
-    engine: ({ vdSoftPlant: { engine } }) => engine || currentRecipe()?.engineId || USUAL_ENGINE,
+    engine: ({ vdSoftPlant: { engine } }) => engine || engineOfRecipe(),
     ahead(card) {
       const { length: pictures } = softPlantPendingItems(plantingOf(card));
       return { label: SOFT_PLANT_TITLE, pictures, awaits: pictures ? undefined : NOTHING_TO_PLACE };

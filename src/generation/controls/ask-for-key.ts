@@ -1,3 +1,4 @@
+import { refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { followNewKeys, loadConfigs } from '../../providers/engine-configs';
 import { isEngineId } from '../../providers/registry/engine-ids';
 import { engineOf } from '../../providers/registry/engines';
@@ -12,15 +13,25 @@ export function hasKey(engineId: string): boolean {
   return !!loadConfigs()[engineId]?.apiKey?.trim();
 }
 
-/** Leads the user to where an engine gets its key, or to another one that has a key; `take` has that one chosen. */
-export async function askForKey(engineId: string, take: (engineId: string) => void): Promise<void> {
-  const [other] = enginesWithKeys();
-  const nameOf = (id: string) => engineOf(id)?.label ?? id;
+/** What was asked for is not begun, because its engine has no key: see `askForKey`. */
+export function refuseWithoutKey(engineId: string, take?: (engineId: string) => void): WorkOutcome {
+  void askForKey(engineId, take);
+  return refused(`「${nameOf(engineId)}」还没有填写 API Key`);
+}
+
+/**
+ * Leads the user to where an engine gets its key, or to another one that has a key; `take` has that one chosen, where it
+ * can do the same.
+ */
+export async function askForKey(engineId: string, take?: (engineId: string) => void): Promise<void> {
+  const [first] = enginesWithKeys();
+  const other = take && first;
   const answer = await askWhich({
     title: '还差一个 API Key',
-    message: other
-      ? `「${nameOf(engineId)}」还没有填写 API Key。`
-      : '图片由外部的 AI 引擎生成。在设置里选一个引擎，填写它的 API\u00a0Key，只需一次。',
+    message:
+      first || !take
+        ? `「${nameOf(engineId)}」还没有填写 API Key。`
+        : '图片由外部的 AI 引擎生成。在设置里选一个引擎，填写它的 API\u00a0Key，只需一次。',
     answers: [
       { answer: 'cancel', label: '取消' },
       ...(other ? [{ answer: 'take other', label: `改用${nameOf(other)}` } as const] : []),
@@ -30,6 +41,10 @@ export async function askForKey(engineId: string, take: (engineId: string) => vo
   });
   if (answer === 'take other' && other) take(other);
   if (answer === 'fill in') leadToKeys(engineId);
+}
+
+function nameOf(engineId: string): string {
+  return engineOf(engineId)?.label ?? engineId;
 }
 
 /** The settings stay open when the key has been saved: whoever has come for it alone is told how to go on. */

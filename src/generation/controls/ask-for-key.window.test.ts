@@ -2,14 +2,23 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { nextFrame } from '../../canvas/stage/test-canvas';
 import '../../page/styles/index.css';
+import { connect } from '../../canvas/graph/open-graph';
+import type { ImageNode } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import { nodeById } from '../../canvas/stage/node-list';
+import { workOn } from '../../canvas/stage/node-work/node-work';
 import { openTestNodes } from '../../canvas/test-nodes';
+import { buildErrorNode } from '../../orders/failed/error-kind';
+import type { ErrorNode } from '../../orders/failed/error-node';
+import { retryErrorNode } from '../../orders/retrying/retry';
 import { startProviders } from '../../providers/start-providers';
 import { closeSettings } from '../../shell/settings/pages';
 import { buildGeneratorGroup } from '../generator/generator-node';
 import { graphParamsDefaults } from '../recipes/defaults';
+import { rerollGeneratedImage } from '../reroll/reroll';
 import { startGeneration } from '../start-generation';
 import { button, openPanelProject } from '../test-panels';
+import { putGenerator, putPhotograph } from '../test-photographs';
 
 await page.viewport(1000, 800);
 openTestNodes();
@@ -43,4 +52,25 @@ test('without a key, the first press leads to where it is entered; the engine th
   await button(/生成 1 张/).click();
   await button(/^改用火山方舟/).click();
   expect(generator.vdParams).toMatchObject({ engineId: 'volc', model: expect.stringContaining('seedream') });
+});
+
+test.each<[what: string, order: (result: ImageNode, card: ErrorNode) => Promise<unknown>]>([
+  ['a redraw', (result) => rerollGeneratedImage(result)],
+  ['a retry', (_result, card) => retryErrorNode(card)],
+])('%s by an engine that has no key leads there, too', async (_what, order) => {
+  openPanelProject();
+  const generator = await putGenerator(1, { engineId: 'runninghub' });
+  const context = { version: 1, generatorId: 'generator', engineId: 'runninghub', sourceNodeId: 'camera 0' };
+  const result = await putPhotograph({ id: 'result', generationContext: { ...context, designMode: 'space' } });
+  connect({ from: 'generator', to: 'result', port: 'source', role: 'result' });
+  const card = buildErrorNode({ id: 'failed', type: 'error', source: generator.vdId });
+  afterMutation();
+  const ordered = order(result, card);
+  await expect.element(page.getByText('「RunningHub（豆包/Topaz 等）」还没有填写 API Key。')).toBeVisible();
+  await button('去填写').click();
+  await ordered;
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('eng-key'));
+  expect(document.querySelector('#eng-picker-btn')?.textContent).toContain('RunningHub');
+  expect([workOn(result), nodeById('failed')?.vdType]).toEqual([undefined, 'error']);
+  closeSettings();
 });

@@ -3,6 +3,7 @@ import { graphInputSource } from '../../canvas/graph/connected';
 import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { putCard } from '../../canvas/stage/test-canvas';
 import { openFreshProject, openTestNodes } from '../../canvas/test-nodes';
+import { saveConfig } from '../../providers/engine-configs';
 import type { LightConfig } from '../../providers/prompts/light';
 import { registerGeneratorInputs } from '../inputs';
 import { buildParamGroup } from '../panels/param-kind';
@@ -19,6 +20,7 @@ registerGeneratorInputs({ light: () => light });
 
 beforeEach(() => {
   openFreshProject();
+  saveConfig('volc', { apiKey: 'any', model: 'doubao-seedream-4-5-251128' });
   newGraphStore();
 });
 
@@ -60,6 +62,10 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
   ],
   [{ size: '4K' }, { engineId: 'dazevi', model: 'seedream-v5-pro' }, undefined, { size: 'auto' }],
   [{ size: '4K', model: 'seedream-v5-pro' }, undefined, undefined, { size: 'auto' }],
+  // Where none has been chosen, the engine's own model is asked.
+  [{ size: '4K', model: '' }, undefined, undefined, { size: 'auto' }],
+  [{ engineId: 'volc', model: '', size: '4K' }, undefined, undefined, { size: '4K' }],
+  [{ engineId: 'volc', model: undefined, size: '1K' }, undefined, undefined, { size: 'auto' }],
   // Another engine does not know the model.
   [{}, { engineId: 'volc', model: 'theirs' }, undefined, OWN],
   [{ engineId: 'custom' }, { model: 'theirs' }, undefined, { engineId: 'custom', model: 'own' }],

@@ -16,6 +16,7 @@ import {
   normalizeDesignMode,
 } from '../recipes/design-modes';
 import { USUAL_ENGINE } from '../recipes/recipe';
+import { missingInput } from '../runs/missing-input';
 import { runGeneratorNode } from '../runs/run-generator';
 import { pictureCount } from '../runs/run-size';
 import { generatorPanel } from './generator-panel';
@@ -57,10 +58,14 @@ export const generatorKind: NodeKind<GeneratorNode> = {
   work: {
     engine: ({ vdParams }) => vdParams.engineId,
     step: (node, wishes) => runGeneratorNode(node, [], wishes),
-    ahead: (node, wishes) => ({
-      label: node.vdTextOnly ? '文生图' : WHAT_IT_MAKES[designModeOfNode(node)],
-      pictures: pictureCount(node, wishes),
-    }),
+    ahead(node, wishes) {
+      const pictures = pictureCount(node, wishes);
+      return {
+        label: node.vdTextOnly ? '文生图' : WHAT_IT_MAKES[designModeOfNode(node)],
+        pictures,
+        awaits: pictures ? missingInput(node, wishes) : '',
+      };
+    },
     keepWords: showStatus,
   },
 };

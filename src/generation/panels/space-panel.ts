@@ -1,7 +1,7 @@
 import './space-panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
-import { graphInputNodeForPort, graphInputNodesForPort, graphInputSource } from '../../canvas/graph/connected';
+import { graphInputNodeForPort, graphInputNodesForPort, roomWorkedIn } from '../../canvas/graph/connected';
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
 import { currentRoom } from '../../canvas/stage/state-sections';
@@ -34,7 +34,7 @@ export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelConte
   const style = styleInput(node);
   const { nodes: cameras } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
   const inputs: Inputs = { isVisual, cameras, style };
-  const room = node.vdRoom || graphInputSource(node)?.vdRoom || currentRoom() || '空间方案';
+  const room = roomWorkedIn(node) || currentRoom() || '空间方案';
   const engines = engineChoices({ node, withRef: cameras.length > 0 || !!style, tellsSwitch: true });
   settleParams(node, { ...settledStyle(node.vdParams), ...settledModel(engines) });
   const tip = isVisual

@@ -27,8 +27,8 @@ const LEGIBLE = 20;
 /** How high it is at most: from near by, it would cover what is looked at. */
 const LARGEST = 36;
 
-/** Between the bar and the lower edge of a picture; a card with several results has those there. */
-const INSET = 12;
+/** Between what stands on a picture and the picture's edges, in world units; a card with several results has those there. */
+export const FROM_EDGE = 12;
 const ABOVE_RESULTS = 84;
 
 const bar = document.createElement('div');
@@ -138,7 +138,7 @@ function placeBar(): void {
   if (!owner) return;
   const { x, y, width, height } = seenRect(owner);
   const fit = fitOf(width);
-  const inset = isVariantNode(owner) && owner.vdResults.length > 1 ? ABOVE_RESULTS : INSET;
+  const inset = isVariantNode(owner) && owner.vdResults.length > 1 ? ABOVE_RESULTS : FROM_EDGE;
   const at = `translate(${x + width / 2}px, ${y + height - inset - HEIGHT * fit}px) scale(${fit})`;
   if (bar.style.transform !== at) bar.style.transform = at;
   bar.classList.toggle('wide', letGo !== null && fit * WITH_CORNER > width);

@@ -5,15 +5,11 @@ import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { seenRect } from '../../canvas/stage/scene/hand';
-import { shownView } from '../../canvas/stage/view/view';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { rerollGeneratedImage } from '../reroll/reroll';
 import { generationResultContext } from '../results/generation-context';
-import { collapseMediaQuickBar, fitOf, standOnPicture } from './quick-bar';
-
-/** Between the control and the corner of the picture, in pixels of the screen. */
-const INSET = 9;
+import { collapseMediaQuickBar, FROM_EDGE, fitOf, standOnPicture } from './quick-bar';
 
 const control = document.createElement('div');
 
@@ -85,7 +81,7 @@ async function reroll(node: ImageNode): Promise<void> {
 function place(): void {
   if (!result) return;
   const { x, y, width, height } = seenRect(result);
-  const inset = INSET / Math.max(0.05, shownView().scale);
-  const at = `translate(${x + width - inset}px, ${y + height - inset}px) scale(${fitOf(width)}) translate(-100%, -100%)`;
+  const corner = `${x + width - FROM_EDGE}px, ${y + height - FROM_EDGE}px`;
+  const at = `translate(${corner}) scale(${fitOf(width)}) translate(-100%, -100%)`;
   if (control.style.transform !== at) control.style.transform = at;
 }

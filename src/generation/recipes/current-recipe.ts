@@ -25,7 +25,7 @@ export function editedRecipe(): Recipe {
 /** Another recipe takes the live one's place: a stored one, or none when another project opens. */
 export function replaceRecipe(recipe: Partial<Recipe> | null): void {
   curRecipe = recipe && wholeRecipe(recipe);
-  isOutputChosen = recipe !== null;
+  isOutputChosen = !!recipe?.engineId;
 }
 
 /** Sets the live recipe's output, also for what is tried again from then on. */
@@ -39,6 +39,11 @@ export function chosenOutput(): Output | null {
   if (!curRecipe || !isOutputChosen) return null;
   const { engineId, model, size } = curRecipe;
   return { engineId, model, size };
+}
+
+/** The engine of the live recipe, or of the one that everything begins with. */
+export function engineOfRecipe(): string {
+  return (curRecipe ?? firstRecipe()).engineId;
 }
 
 /** A copy of the live recipe, or of the one that everything begins with. */

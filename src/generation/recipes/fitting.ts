@@ -1,10 +1,15 @@
 import { getAspects, getSizes } from '../../providers/registry/capabilities';
+import { modelOfEngine } from '../../providers/settings/engine-model';
 import type { GeneratorParams } from './generator-params';
 import { USUAL_ENGINE } from './recipe';
 
-/** The same with a size and an aspect that the model makes, in place of those that it does not. */
+/**
+ * The same with a size and an aspect that the model makes, in place of those that it does not. Where none is named, the
+ * engine's own one is asked.
+ */
 export function fittedToModel<Params extends Partial<GeneratorParams>>(params: Params): Params {
-  const { engineId = USUAL_ENGINE, model, size, aspect } = params;
+  const { engineId = USUAL_ENGINE, size, aspect } = params;
+  const model = params.model || modelOfEngine(engineId);
   return {
     ...params,
     ...(size && { size: offeredOr(getSizes(engineId, model), size) }),

@@ -1,8 +1,12 @@
 import { cardWidth, type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { pushUndoCommand } from '../../canvas/stage/history/history';
-import { nodeIndex } from '../../canvas/stage/node-list';
+import { nodeKind } from '../../canvas/stage/node-kinds';
+import { nodeById, nodeIndex } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { applyNodeQuality } from '../../canvas/stage/textures/applying';
+import { randomBase36 } from '../../contract/ids';
+import { forgetUndone, keepUndone } from '../../orders/undone/undone-results';
 import type { GenerationContext } from '../results/generation-context';
 
 /** How many earlier pictures of a result are kept. */
@@ -36,8 +40,25 @@ export async function replacePicture(
     vdImageVersions: [...vdImageVersions, earlier].slice(-MOST_VERSIONS),
     ...(w && h && { vdOw: w, vdOh: h, width: cardWidth(w, h) }),
   };
-  pushUndoCommand({ undo: () => showPicture(vdId, before), redo: () => showPicture(vdId, after) }, moment);
+  const ownId = `${vdId}-${randomBase36(5)}`;
+  const undo = () => {
+    keepReplaced(vdId, ownId);
+    return showPicture(vdId, before);
+  };
+  const redo = () => {
+    forgetUndone(new Set([ownId]));
+    return showPicture(vdId, after);
+  };
+  pushUndoCommand({ undo, redo, undone: '已撤销重绘：新图片仍可从图片列表放回' }, moment);
   await showPicture(vdId, after);
+}
+
+/** A picture that was paid for is still in the list, as a node of its own, once another one is shown in its place. */
+function keepReplaced(id: string, ownId: string): void {
+  const scope = projectScope();
+  const node = nodeById(id);
+  const record = node && nodeKind(node.vdType)?.write(node);
+  if (scope && record) keepUndone(scope, [{ ...record, id: ownId, label: `${node.vdLabel ?? ''} · 重绘` }]);
 }
 
 async function showPicture(id: string, { width, ...picture }: Shown): Promise<void> {

@@ -24,8 +24,11 @@ import { orderPicture } from '../../orders/orders';
 import { Undelivered } from '../../orders/undelivered';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { StillComing } from '../../providers/requests/cancelling';
+import { modelOfEngine } from '../../providers/settings/engine-model';
+import { guarded } from '../../shell/guarded';
 import { lasting } from '../../shell/lasting-work';
 import { materialConnectionRoom } from '../connected';
+import { hasKey, refuseWithoutKey } from '../controls/ask-for-key';
 import { showStatus } from '../generator/changes';
 import { isGeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../recipes/generator-params';
@@ -45,9 +48,13 @@ const GAP = 48;
 /** The work on a result that is being made anew. */
 export const REROLLING = { busy: '这张图片正在重绘' };
 
-/** Makes one result anew, in its place. The earlier picture stays in the project. */
-export async function rerollGeneratedImage(result: CanvasNode): Promise<WorkOutcome> {
-  const context = generationResultContext(result);
+/**
+ * Makes one result anew, in its place; by the engine that has made it, unless told otherwise. The earlier picture stays in
+ * the project.
+ */
+export async function rerollGeneratedImage(result: CanvasNode, by?: string): Promise<WorkOutcome> {
+  const made = generationResultContext(result);
+  const context = made && by ? { ...made, engineId: by, model: modelOfEngine(by) } : made;
   if (!context || !isImageNode(result)) return refuse('这张图片没有可用的生成上下文');
   const source = nodeById(context.sourceNodeId);
   if (!source) {
@@ -55,6 +62,9 @@ export async function rerollGeneratedImage(result: CanvasNode): Promise<WorkOutc
     if (group) select(group);
     return refuse(group ? '原始结构图在这张合并节点里，请先展开再重绘' : '这张图片的原始结构节点已不存在');
   }
+  const { engineId } = rerollParamsFromContext(context);
+  const takeOther = (other: string) => void guarded(() => rerollGeneratedImage(result, other));
+  if (!hasKey(engineId)) return refuseWithoutKey(engineId, takeOther);
   const work = beginNodeWork(result, REROLLING);
   if ('ending' in work) return work;
   const generator = nodeById(context.generatorId);

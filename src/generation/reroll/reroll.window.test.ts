@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
@@ -10,6 +11,8 @@ import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { openTestEngine, picture } from '../../orders/test-engine';
+import { putBackResult } from '../../orders/undone/put-back';
+import { undoneResults } from '../../orders/undone/undone-results';
 import { type GenerationContext, generationResultContext, storedContext } from '../results/generation-context';
 import { runGeneratorNode } from '../runs/run-generator';
 import { startGeneration } from '../start-generation';
@@ -56,8 +59,16 @@ test('a result is made anew in its place, to go with the others of its run', asy
   await undo();
   expect([result.vdSrc, result.width(), result.x() + result.width() / 2]).toEqual([before, 612, middle]);
   expect([result.vdImageVersions, generationResultContext(result)?.rerollCount]).toEqual([[], undefined]);
+  // What was paid for can still be had, whatever is done next.
+  const [undone] = undoneResults();
+  expect([undone?.src, toasts().at(-1)]).toEqual([made, '已撤销重绘：新图片仍可从图片列表放回']);
   await redo();
   expect([result.vdSrc, result.width(), generationResultContext(result)?.rerollCount]).toEqual([made, 408, 1]);
+  expect(undoneResults()).toEqual([]);
+  await undo();
+  if (undone) await putBackResult(undone);
+  const put = canvasNodes().at(-1);
+  expect([result.vdSrc, put && generationResultContext(put)?.rerollCount]).toEqual([before, 1]);
 });
 
 test.each([
@@ -101,6 +112,19 @@ test('a change that only marks can show is not ordered without them', async () =
   const orders = engine.calls.length;
   expect(await rerollGeneratedImage(result)).toMatchObject({ ending: 'nothing', failed: 1 });
   expect([engine.calls.length, toasts().at(-1)]).toEqual([orders, '单张重绘失败：标记图已不在或读取失败，没有下单']);
+});
+
+test('where the engine of a result has no key any more, another one makes it anew', async () => {
+  const [result] = await results(1);
+  if (!result) throw new Error('no result');
+  result.vdGenerationContext = { ...storedContext(result), engineId: 'volc' };
+  const orders = engine.calls.length;
+  expect(await rerollGeneratedImage(result)).toMatchObject({ ending: 'refused' });
+  const other = page.getByRole('button', { name: /^改用自定义/, includeHidden: true });
+  (await vi.waitFor(() => other.element())).dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  const anew = { engineId: 'custom', rerollCount: 1 };
+  await vi.waitFor(() => expect(generationResultContext(result)).toMatchObject(anew));
+  expect(engine.calls.length).toBe(orders + 1);
 });
 
 test('a new picture that cannot be stored is not paid for again: it comes by its card', async () => {

@@ -9,7 +9,8 @@ import { undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
-import { changeProject, projectScope } from '../../canvas/stage/project-scope';
+import { changeProject, projectScope, scopeOf } from '../../canvas/stage/project-scope';
+import { selection } from '../../canvas/stage/selection';
 import { putCard } from '../../canvas/stage/test-canvas';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import type { Delivery } from '../../contract/services';
@@ -18,7 +19,7 @@ import { readCosts } from '../../orders/log/generation-log';
 import { retryErrorNodes } from '../../orders/retrying/retry';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { putBackResult } from '../../orders/undone/put-back';
-import { undoneResults } from '../../orders/undone/undone-results';
+import { bringUndoneAlong, undoneResults } from '../../orders/undone/undone-results';
 import { generatorStatus } from '../generator/changes';
 import { createTextToImageNode } from '../generator/create-generator';
 import type { GeneratorNode } from '../generator/generator-node';
@@ -26,9 +27,9 @@ import { registerGeneratorInputs } from '../inputs';
 import { newestResults } from '../newest-results';
 import { generationResultContext } from '../results/generation-context';
 import { startGeneration } from '../start-generation';
-import { putGenerator } from '../test-photographs';
-import { structureCount } from './merged-inputs';
+import { putGenerator, putPhotograph } from '../test-photographs';
 import { runGeneratorNode } from './run-generator';
+import { pictureCount } from './run-size';
 
 const answers = openTestNodes();
 const engine = openTestEngine(answers);
@@ -158,10 +159,16 @@ test('an edit that was made during a run is undone before it; an undone run stay
   const { project } = scope;
   changeProject({ ...project, id: 'another one in its folder' });
   expect(undoneResults()).toEqual([]);
-  changeProject(project);
+  for (const place of [{ ...project, path: `${project.path} (moved)` }, project]) {
+    changeProject(place);
+    await bringUndoneAlong(scopeOf(place));
+    expect(undoneResults().length).toBe(2);
+  }
   const [newest] = undoneResults();
   if (newest) await putBackResult(newest);
   expect([sources(), undoneResults().length]).toEqual([['camera 0'], 1]);
+  await undo();
+  expect([results().length, undoneResults().length]).toEqual([0, 2]);
 });
 
 test('what was not ordered yet when its generator or its photograph was deleted is not ordered any more', async () => {
@@ -179,11 +186,30 @@ test('what was not ordered yet when its generator or its photograph was deleted 
   expect([engine.calls.length, document.querySelectorAll('.pending-visual').length]).toEqual([5, 0]);
 });
 
-test('merged photographs are counted one by one before they are ordered', async () => {
+test('merged photographs are counted one by one before they are ordered, and those that there are results of are not', async () => {
   const generator = await putGenerator(3);
-  setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeById(id) ?? []));
+  const merge = () => {
+    setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeById(id) ?? []));
+    toggleCollapseSelection();
+  };
+  merge();
+  expect(pictureCount(generator)).toBe(3);
+  engine.fates = [async () => picture(1), refused];
+  await runGeneratorNode(generator);
+  merge();
+  expect(pictureCount(generator, { goesOn: true })).toBe(1);
+});
+
+test('a line that was drawn from a merged card stands for all pictures that come out of it', async () => {
+  const generator = await putGenerator(1);
+  for (const id of ['one', 'two', 'three']) await putPhotograph({ id, y: 3000 });
+  setSelection(['one', 'two', 'three'].flatMap((id) => nodeById(id) ?? []));
   toggleCollapseSelection();
-  expect(structureCount(generator, 'space')).toBe(3);
+  connect({ from: selection()[0]?.vdId ?? '', to: 'generator', port: 'structure' });
+  const announced = pictureCount(generator);
+  await runGeneratorNode(generator);
+  expect([announced, engine.calls.length]).toEqual([engine.calls.length, sources().length]);
+  expect(announced).toBe(4);
 });
 
 test('a merged photograph that a generator works with by its marks alone is counted, and comes back', async () => {
@@ -195,7 +221,7 @@ test('a merged photograph that a generator works with by its marks alone is coun
   connect({ from: 'mark', to: 'generator', port: 'structure' });
   setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeById(id) ?? []));
   toggleCollapseSelection();
-  expect(structureCount(generator, 'space')).toBe(2);
+  expect(pictureCount(generator)).toBe(2);
   await runGeneratorNode(generator);
   expect(sources().sort()).toEqual(['camera 0', 'camera 1']);
 });

@@ -65,7 +65,7 @@ export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch
 
 function allShots({ cameras }: ReadyRun, { batch, present }: Batch): ReadyShot[] {
   const shots = cameras.flatMap((camera) => Array.from({ length: batch }, (_, variant) => ({ camera, variant })));
-  return shots.filter(({ camera, variant }) => !presentShot(present, camera.input.source, variant));
+  return shots.filter(({ camera, variant }) => !presentShot(present, camera.input.source.vdId, variant));
 }
 
 /** Its card names the picture that it shows anew, or its place in the run tells. */

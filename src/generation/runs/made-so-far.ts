@@ -50,12 +50,12 @@ export function resultsOn({ vdId }: CanvasNode): Present[] {
 }
 
 /** Of these, the one that shows a camera anew, by its place among those of it. */
-export function presentShot(present: readonly Present[], { vdId }: CanvasNode, variant: number): Present | undefined {
-  return present.find((each) => each.camera === vdId && each.variant === variant);
+export function presentShot(present: readonly Present[], camera: string, variant: number): Present | undefined {
+  return present.find((each) => each.camera === camera && each.variant === variant);
 }
 
 /** Of these, the pictures that a run would make: so many for each camera. */
-export function amongShots(present: readonly Present[], cameras: readonly CanvasNode[], batch: number): Present[] {
+export function amongShots(present: readonly Present[], cameras: readonly string[], batch: number): Present[] {
   const places = Array.from({ length: batch }, (_, variant) => variant);
   return cameras.flatMap((camera) => places.flatMap((variant) => presentShot(present, camera, variant) ?? []));
 }

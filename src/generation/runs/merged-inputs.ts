@@ -2,7 +2,7 @@ import { setSelection } from '../../canvas/editing/selection/selection';
 import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
-import { type GroupNode, groupOf, isGroupNode, isOnCanvas } from '../../canvas/kinds/groups/group-node';
+import { type GroupNode, groupOf, isGroupNode, isOnCanvas, lastPictures } from '../../canvas/kinds/groups/group-node';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import type { WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
@@ -22,16 +22,16 @@ export function mergedInputs({ vdId }: CanvasNode): GroupNode[] {
   return [...new Set([...sources, ...marked])].filter(isGroupNode);
 }
 
-/** How many pictures a generator works from once those are expanded that are merged. */
-export function structureCount(node: GeneratorNode, mode: DesignMode): number {
+/** The pictures that a generator works from once those are expanded that are merged, by their ids. */
+export function structurePictures(node: GeneratorNode, mode: DesignMode): string[] {
   const pictures = graphInputNodesForPort(node, 'structure').flatMap((source) => {
     if (source.vdToolKind === 'mark') return markedOn(source).filter(isOnCanvas);
     if (!isGroupNode(source)) return standsFor(source).map(({ vdId }) => vdId);
-    return source.vdCollapsedBoundaryEdges.flatMap(({ from, to, port }) =>
-      to === node.vdId && port === 'structure' ? from : [],
-    );
+    const own = source.vdCollapsedBoundaryEdges.filter(({ to, port }) => to === node.vdId && port === 'structure');
+    // A line that was drawn from the card itself leads on from those.
+    return own.length ? own.map(({ from }) => from) : lastPictures(source);
   });
-  return Math.min(structureLimit(mode), new Set(pictures).size);
+  return [...new Set(pictures)].slice(0, structureLimit(mode));
 }
 
 /** The pictures that a tool has marks on, by their ids. */

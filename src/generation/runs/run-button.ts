@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
@@ -23,13 +24,14 @@ import { pictureCount } from './run-size';
 export function runButton(node: GeneratorNode, label?: string): TemplateResult {
   const isBusy = workOn(node) !== undefined;
   const awaited = isBusy || node.vdTextOnly ? '' : awaitedInput(node);
+  const announced = pictureCount(node);
   const press = ({ timeStamp }: Event) => {
     // By the time of the hand: a busy page hears of the press late.
-    if (hadJustTurned(node, timeStamp)) return;
+    if (hadJustTurned(node, timeStamp) || timeStamp - (asked.get(node) ?? Number.NEGATIVE_INFINITY) < TO_READ) return;
     const { engineId } = node.vdParams;
     if (isBusy) cancelNodeWork(node.vdId);
     else if (!hasKey(engineId)) void askForKey(engineId, (other) => changeParams(node, engineChange(other)));
-    else void guarded(() => runAsAnnounced(node));
+    else void guarded(() => runAsAnnounced(node, announced));
   };
   return html`
     <button
@@ -39,18 +41,28 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
       ?data-generate=${!isBusy}
       @click=${press}
     >
-      ${isBusy ? '取消生成' : html`${icon('generate', 15)}${awaited || whatItMakes(node, label)}`}
+      ${isBusy ? '取消生成' : html`${icon('generate', 15)}${awaited || whatItMakes(node, announced, label)}`}
     </button>
   `;
 }
 
-/** What comes back from a merged card can stand for more pictures than anybody could tell before. */
-async function runAsAnnounced(node: GeneratorNode): Promise<void> {
-  const announced = pictureCount(node);
+/** Whoever presses again sooner than this has not read yet that there are more, in milliseconds. */
+const TO_READ = 500;
+
+/** When the user was last asked to confirm, on the page's clock. */
+const asked = new WeakMap<GeneratorNode, number>();
+
+/** What comes back from a merged card, or has changed since, can stand for more pictures than the button has said. */
+async function runAsAnnounced(node: GeneratorNode, announced: number): Promise<void> {
   if (mergedInputs(node).length > 0 && (await expandInputs(node))) return;
   const count = pictureCount(node);
-  if (count > announced) say(`合并的节点展开后共 ${count} 张，请再点一次确认`, true);
-  else await runGeneratorNode(node);
+  if (count <= announced) {
+    await runGeneratorNode(node);
+    return;
+  }
+  asked.set(node, performance.now());
+  say(`现在共 ${count} 张，请再点一次确认`, true);
+  invalidatePersistentPanels([node]);
 }
 
 /** The button waits quietly until there is something to make pictures from. */
@@ -62,9 +74,8 @@ function hasSomething(node: GeneratorNode): boolean {
 }
 
 /** Several pictures are never made unannounced: each is paid for. */
-function whatItMakes(node: GeneratorNode, label?: string): string {
+function whatItMakes(node: GeneratorNode, count: number, label?: string): string {
   const isVisual = normalizeDesignMode(effectiveGeneratorParams(node).designMode) === DESIGN_MODE_VISUAL;
-  const count = pictureCount(node);
   if (!label) return `生成 ${count} 张${isVisual ? '视觉底图' : '渲染'}`;
   return count > 1 ? `${label} · 共 ${count} 张` : label;
 }

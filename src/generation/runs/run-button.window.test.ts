@@ -5,7 +5,7 @@ import '../../page/styles/index.css';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { nodes } from '../../canvas/stage/node-list';
 import { workOn } from '../../canvas/stage/node-work/node-work';
-import { openTestNodes, storePicture } from '../../canvas/test-nodes';
+import { openTestNodes, storePicture, toasts } from '../../canvas/test-nodes';
 import { openTestEngine, picture } from '../../orders/test-engine';
 import { buildGeneratorGroup } from '../generator/generator-node';
 import { startGeneration } from '../start-generation';
@@ -33,6 +33,35 @@ async function doubleClick(name: string | RegExp): Promise<void> {
   await nextFrame();
   click(element, 800);
 }
+
+test('more pictures than the button has said are not bought before it has said so, nor by the rest of a double click', async () => {
+  answers['img:write'] = storePicture;
+  openPanelProject();
+  const params = { engineId: 'custom', model: 'flux-pro', batch: 1 };
+  const generator = buildGeneratorGroup({
+    id: 'more',
+    type: 'generator',
+    x: 480,
+    y: 100,
+    textOnly: true,
+    prompt: '木屋',
+    params,
+  });
+  afterMutation();
+  await nextFrame();
+  const pressed = button(/生成 1 张/).element();
+  generator.vdParams.batch = 2;
+  time += 600;
+  click(pressed);
+  await nextFrame();
+  click(pressed);
+  expect([toasts().at(-1), workOn(generator)]).toEqual(['现在共 2 张，请再点一次确认', undefined]);
+  time += 600;
+  click(button(/生成 2 张/).element());
+  await vi.waitFor(() => expect(workOn(generator)).toBeUndefined());
+  expect(engine.calls.length).toBe(2);
+  engine.calls.length = 0;
+});
 
 test('a double click begins a run, and another one ends it; the button keeps the focus', async () => {
   answers['img:write'] = storePicture;

@@ -16,6 +16,7 @@ import { type Again, cameraTasks } from './camera-tasks';
 import { amongShots, latestRunId, madeSoFar, nothingMissing, type Present, takeOver } from './made-so-far';
 import { makePictures, sentWords, stillToCome, waitingWords } from './making';
 import { expandInputs, mergedInputs } from './merged-inputs';
+import { missingInput } from './missing-input';
 import { prepareRun, type ReadyRun } from './preparation';
 import { cancelledRun, endedRun, newProgress, preparing, type RunProgress, runUnderWay, total } from './progress';
 import { NO_STYLE, structureInputs, takeInputs } from './run-inputs';
@@ -57,8 +58,9 @@ export async function runGeneratorNode(
   const params = effectiveGeneratorParams(node);
   const mode = normalizeDesignMode(params.designMode);
   if (mode === DESIGN_MODE_VISUAL) return runVisualGeneratorNode(node, failed, all);
+  const missing = missingInput(node);
+  if (missing) return refuse(missing);
   const { nodes: cameras } = structureInputs(node, mode);
-  if (!cameras.length) return refuse('生成节点左侧还没有连接图片');
   const isConnected = ({ vdCameraId: id }: ErrorNode) => !id || cameras.some(({ vdId }) => vdId === id);
   const again = failed.filter(isConnected).map((card) => ({ card, at: card.position() }));
   if (again.length < failed.length) {
@@ -68,7 +70,11 @@ export async function runGeneratorNode(
   }
   const [count, batch] = again.length ? [again.length, 1] : [cameras.length, batchOf(params)];
   const progress = newProgress(count, batch, mode === DESIGN_MODE_PLAN);
-  const present = amongShots(all, cameras, batch);
+  const present = amongShots(
+    all,
+    cameras.map(({ vdId }) => vdId),
+    batch,
+  );
   takeOver(progress, present);
   if (!stillToCome(total(progress), progress)) return nothingMissing(progress);
   return startRun(node, {

@@ -6,8 +6,8 @@ import { newestResults } from '../newest-results';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
 import { batchOf } from '../recipes/recipe';
 import { amongShots, presentFor } from './made-so-far';
-import { structureCount } from './merged-inputs';
-import { structureInputs, structureLimit } from './run-inputs';
+import { structurePictures } from './merged-inputs';
+import { structureLimit } from './run-inputs';
 
 /**
  * How many pictures a generator orders when it is started. One that is started `along` others works from all that they will
@@ -20,10 +20,11 @@ export function pictureCount(node: GeneratorNode, { goesOn, along }: StepWishes 
   const coming = graphInputNodesForPort(node, 'structure')
     .filter((source): source is GeneratorNode => isGeneratorNode(source) && !!along?.has(source.vdId))
     .reduce((sum, source) => sum + pictureCount(source, { along }) - newestResults(source).length, 0);
-  const cameras = Math.min(structureLimit(mode), structureCount(node, mode) + coming);
+  const pictures = structurePictures(node, mode);
+  const cameras = Math.min(structureLimit(mode), pictures.length + coming);
   const count = batch * (isAlone ? 1 : Math.max(1, cameras));
   if (!goesOn) return count;
   const all = presentFor(node);
-  const present = isAlone ? all : amongShots(all, structureInputs(node, mode).nodes, batch);
+  const present = isAlone ? all : amongShots(all, pictures, batch);
   return Math.max(0, count - present.length);
 }

@@ -1,11 +1,10 @@
-import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
 import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { renderLightPrompt } from '../../providers/prompts/light';
 import { joined } from '../../shell/texts';
-import { materialNamesOf, promptTextFromTool } from '../connected';
+import { materialNamesOf } from '../connected';
 import { connectedLight, effectiveGeneratorLight, effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
@@ -13,6 +12,7 @@ import { batchOf } from '../recipes/recipe';
 import { newVariant } from '../variants/variant-record';
 import { nothingMissing, type Present, takeOver } from './made-so-far';
 import { droppedWords, newTally, sentWords, stillToCome, waitingWords } from './making';
+import { missingInput, wordsOf } from './missing-input';
 import { expectedGeneratorOutputSize } from './output-size';
 import { resultColumn } from './result-places';
 import { makeSeries } from './series';
@@ -26,12 +26,11 @@ export async function runTextToImageNode(
 ): Promise<WorkOutcome> {
   const params = effectiveGeneratorParams(node);
   const { engineId, model = '', size, aspect } = params;
-  const words = promptTextFromTool(graphInputNodeForPort(node, 'prompt')) || node.vdPrompt.trim();
   const light = renderLightPrompt(engineId, model, effectiveGeneratorLight(node), {
     includeWeather: false,
     isFree: true,
   });
-  const prompt = buildTextToImagePrompt(params, words, { materials: materialNamesOf(node), light });
+  const prompt = buildTextToImagePrompt(params, wordsOf(node), { materials: materialNamesOf(node), light });
   const { styleId, styleName } = params;
   const recipe = { engineId, model, styleId, styleName, size, aspect };
   const count = failed.length || batchOf(params);
@@ -41,7 +40,7 @@ export async function runTextToImageNode(
   if (left() <= 0) return nothingMissing(tally);
   return startRun(node, {
     engineId,
-    missing: words ? '' : '请先在节点面板填写提示词',
+    missing: missingInput(node),
     failed,
     left,
     async carryOut(run) {

@@ -1,4 +1,4 @@
-import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
+import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { pictureName } from '../../canvas/kinds/image/image-node';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
@@ -21,6 +21,7 @@ import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-preset
 import { readPicture, referenceEdge } from '../sent-pictures';
 import { nothingMissing, type Present, takeOver } from './made-so-far';
 import { droppedWords, newTally, sentWords, stillToCome, type Tally, waitingWords } from './making';
+import { missingInput } from './missing-input';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
 import { NO_STYLE } from './run-inputs';
@@ -34,14 +35,13 @@ export async function runVisualGeneratorNode(
   present: readonly Present[] = [],
 ): Promise<WorkOutcome> {
   const params = effectiveGeneratorParams(node);
-  const hasSubject = graphInputNodeForPort(node, 'structure') !== undefined;
   const count = failed.length || batchOf(params);
   const tally = newTally();
   takeOver(tally, present);
   if (stillToCome(count, tally) <= 0) return nothingMissing(tally);
   return startRun(node, {
     engineId: params.engineId,
-    missing: hasSubject || params.visualPrompt?.trim() ? '' : '视觉平面模式至少需要主体参考图或视觉要求',
+    missing: missingInput(node),
     failed,
     left: () => stillToCome(count, tally),
     carryOut: (run) => carryOut(run, node, params, { count, tally, failed }),

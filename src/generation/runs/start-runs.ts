@@ -1,10 +1,21 @@
 import { registerRetries } from '../../orders/retrying/retry';
+import { guarded } from '../../shell/guarded';
+import { hasKey, refuseWithoutKey } from '../controls/ask-for-key';
+import { changeParams } from '../controls/edits';
+import { engineChange } from '../controls/models';
 import { isGeneratorNode } from '../generator/generator-node';
 import { runGeneratorNode } from './run-generator';
 
 /** Lets generators make their pictures. */
 export function startRuns(): void {
-  registerRetries((cards, source) =>
-    isGeneratorNode(source) ? { cards, run: () => runGeneratorNode(source, cards) } : null,
-  );
+  registerRetries((cards, source) => {
+    if (!isGeneratorNode(source)) return null;
+    const { engineId } = source.vdParams;
+    const run = () => runGeneratorNode(source, cards);
+    const takeOther = (other: string) => {
+      changeParams(source, engineChange(other));
+      void guarded(run);
+    };
+    return { cards, run: () => (hasKey(engineId) ? run() : refuseWithoutKey(engineId, takeOther)) };
+  });
 }

@@ -204,6 +204,13 @@ test('a file of millions of texts is read in parts of its own size, not in as ma
   expect((user + system) / 1000).toBeLessThan(5000);
 });
 
+test('a file of millions of records is refused before it holds up everything else', async () => {
+  const path = join(folder, 'records.json');
+  writeFileSync(path, `[${'{},'.repeat(2_000_000)}{}]`);
+  userChooses(path);
+  await expect(ask('library:import')).rejects.toThrow('文件内容过大');
+});
+
 test('what a crash has left of a save or an import goes at the next start', async () => {
   const own = await keepPicture();
   for (const name of ['asset-left.png', 'asset-kept.png', 'asset-older.png']) {

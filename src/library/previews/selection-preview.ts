@@ -5,7 +5,6 @@ import { nodeKind } from '../../canvas/stage/node-kinds';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { selection } from '../../canvas/stage/selection';
 import { fastVisualNodeRect, unionOf } from '../../canvas/stage/view/boxes';
-import { zoom } from '../../canvas/stage/view/view';
 import { failureText } from '../../contract/plain';
 import { drawRegion } from '../../storage/export/draw-region';
 import { blankPreview, drawNode, PREVIEW_SIZE } from './drawn-preview';
@@ -41,7 +40,8 @@ export async function captureWorkflowCompositePreview(): Promise<string> {
   const boxes = panels.map((node) => ({ type: node.vdType, label: node.vdLabel, box: fastVisualNodeRect(node) }));
   try {
     const drawing = await drawRegion(region, {
-      size: scale / zoom(),
+      size: 1,
+      scale,
       quality: () => width,
       only: cards,
       goOn: () => !showing?.aborted,

@@ -204,7 +204,7 @@ function viewFrame(node: LightNode): TemplateResult {
           type="button"
           title="点击上传，或把图片拖到这里"
           aria-label=${`窗外外景：${shown}`}
-          .style=${`background: linear-gradient(145deg, ${preview})`}
+          .style=${`background-image: linear-gradient(145deg, ${preview})`}
           @click=${choose}
         ><small>${shown}</small><img src=${picture} alt="" />${weather ? html`<b>以${weather}呈现</b>` : nothing}</button>
         ${

@@ -14,6 +14,9 @@ const KEY = 'API Key 无效或没有权限。\n请在「设置 → 引擎」检�
 const ADDRESS = '接口地址或模型名不正确。\n请在「设置 → 引擎」检查 Base URL 与模型名。';
 const NO_PICTURE = '服务没有返回图片。\n可能是模型不支持生图或内容被审核，请换模型后重试。';
 
+/** What asks for a key says which one is missing, and where it is entered. */
+const ASKS_FOR_KEY = /^请先.*API (?:Key|Token)/;
+
 /** What a message that came as a text alone tells, the first that fits. What may cost money comes before all else. */
 const MESSAGES: ReadonlyArray<[RegExp, string]> = [
   [/可能已计费|可能已在服务端执行/, BILLED],
@@ -114,6 +117,7 @@ export function formatGenError(message?: string): string {
     .replace(/^第\s*\d+\s*\/\s*\d+\s*张\s*(失败|异常)?[：:]\s*/, '')
     .replace(/^生成失败[：:]\s*/, '')
     .replace(/^连接失败[：:]\s*/, '');
+  if (ASKS_FOR_KEY.test(text)) return text;
   const [, answer] = MESSAGES.find(([words]) => words.test(text)) ?? [];
   return answer ?? (text.length > LONGEST ? `${text.slice(0, LONGEST - 2)}…` : text);
 }

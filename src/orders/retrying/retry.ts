@@ -1,4 +1,4 @@
-import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
+import { addToCapture, beginCreationCapture } from '../../canvas/editing/history/creation';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById, nodeIndex } from '../../canvas/stage/node-list';
@@ -12,6 +12,7 @@ import { moveAside, removeErrorCards } from '../failed/error-cards';
 import { type ErrorNode, isErrorNode } from '../failed/error-node';
 import { collectPictures, isAwaited, ordersFor } from '../orders';
 import { Undelivered } from '../undelivered';
+import { commitRunStep } from '../undone/run-step';
 
 /** Answers how to ask once more for the picture that a card stands for; null when it came on another road. */
 type Road = (card: ErrorNode, source: CanvasNode) => (() => unknown) | null;
@@ -161,7 +162,7 @@ async function collect(scope: ProjectScope, card: ErrorNode): Promise<string> {
     if (!brought) return GONE;
     const { placed, failure } = brought;
     for (const { node } of placed) if (node) addToCapture(capture, node);
-    commitCreationCapture(capture, '取回生成结果');
+    commitRunStep(capture, '取回生成结果');
     const waits = failure instanceof Undelivered;
     if (failure && !waits && !placed.length) return failureText(failure);
     if (waits && placed.length) moveAside(card);

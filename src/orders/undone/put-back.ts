@@ -1,4 +1,4 @@
-import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
+import { addToCapture, beginCreationCapture } from '../../canvas/editing/history/creation';
 import { select } from '../../canvas/editing/selection/selection';
 import { restoreGraphEdges } from '../../canvas/graph/open-graph';
 import { afterMutation } from '../../canvas/stage/after-mutation';
@@ -11,6 +11,7 @@ import { focusCanvasNode } from '../../canvas/stage/view/fitting';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { asRecord } from '../../contract/plain';
+import { commitRunStep } from './run-step';
 import { forgetUndone } from './undone-results';
 
 /** Puts a picture back onto the canvas that an undo has taken off it: where it was, or near that. */
@@ -29,7 +30,7 @@ export async function putBackResult(record: NodeRecord): Promise<void> {
     restoreGraphEdges([{ id: `edge-${record.id}`, from: generatorId, to: record.id, port: 'source', role: 'result' }]);
   }
   addToCapture(capture, node);
-  commitCreationCapture(capture, '放回生成结果');
+  commitRunStep(capture, '放回生成结果');
   forgetUndone(new Set([record.id]));
   afterMutation(`已放回「${node.vdLabel || '图片'}」`);
   select(node);

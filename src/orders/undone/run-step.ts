@@ -3,6 +3,7 @@ import {
   type CreationCapture,
   commitCreationCapture,
 } from '../../canvas/editing/history/creation';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { isErrorNode } from '../failed/error-node';
 import { forgetUndone, keepUndone } from './undone-results';
@@ -27,7 +28,10 @@ export function commitRunStep(capture: CreationCapture, label: string): void {
     leave: () =>
       keepUndone(
         scope,
-        [...own].flatMap((id) => nodeById(id) ?? []).filter((node) => !isErrorNode(node)),
+        [...own].flatMap((id) => {
+          const node = nodeById(id);
+          return (node && !isErrorNode(node) && nodeKind(node.vdType)?.write(node)) || [];
+        }),
       ),
     comeBack: () => forgetUndone(own),
   });

@@ -2,16 +2,21 @@ import './undone-list.css';
 import { html, render, type TemplateResult } from 'lit-html';
 import { openPictures } from '../../canvas/kinds/image/viewer/lightbox';
 import { followMutations } from '../../canvas/stage/after-mutation';
+import { projectScope } from '../../canvas/stage/project-scope';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { icon } from '../../shell/icons';
 import { $ } from '../../shell/page-elements';
 import { whileBusy } from '../../shell/user-action';
 import { putBackResult } from './put-back';
-import { followUndoneResults, undoneResults } from './undone-results';
+import { bringUndoneAlong, followUndoneResults, undoneResults } from './undone-results';
 
 /** Keeps the list of results true that were undone, in the drawer with the project's pictures. */
 export function startUndoneList(): void {
-  addEventListener('project-ready', show);
+  addEventListener('project-ready', () => {
+    const scope = projectScope();
+    if (scope) void bringUndoneAlong(scope);
+    show();
+  });
   followMutations('list', show);
   followUndoneResults(show);
 }

@@ -1,9 +1,9 @@
-import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeIndex } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { followersOf } from '../../contract/followers';
 import { isRecord, parseJSON } from '../../contract/plain';
+import { afterMove } from '../ordered-for';
 
 const KEY = 'vd_undone_results';
 const MOST = 100;
@@ -31,10 +31,15 @@ export function undoneResults(): NodeRecord[] {
     .reverse();
 }
 
-/** An undo takes these nodes off the canvas now. */
-export function keepUndone({ project }: ProjectScope, nodes: readonly CanvasNode[]): void {
-  const ids = new Set(nodes.map(({ vdId }) => vdId));
-  const records = nodes.flatMap((node) => nodeKind(node.vdType)?.write(node) ?? []);
+/** They come along with a project that lies in another folder now. */
+export async function bringUndoneAlong(scope: ProjectScope): Promise<void> {
+  const results = await afterMove(stored, scope);
+  if (results) write(results);
+}
+
+/** An undo takes the pictures of these records off the canvas now. */
+export function keepUndone({ project }: ProjectScope, records: readonly NodeRecord[]): void {
+  const ids = new Set(records.map(({ id }) => id));
   write([
     ...stored().filter(({ record }) => !ids.has(record.id)),
     ...records.map((record) => ({ projectPath: project.path, projectId: project.id, record })),

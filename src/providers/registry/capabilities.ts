@@ -1,6 +1,6 @@
 import { CAP_GEMINI_3_PRO, CAP_GENERIC, CAP_RH_5, CAP_VOLC_5 } from './capability-sets';
 import type { AspectRatio, ModelCapabilities, ModelEntry, SizeTier } from './model-entry';
-import { findModelEntry, realIdOf } from './model-names';
+import { findDrawingModel, findModelEntry, realIdOf } from './model-names';
 import { VENDORS, type VendorId } from './vendors';
 
 /** What an engine offers for a model that has no row. */
@@ -20,8 +20,12 @@ const SEEDREAM_SIDES = new Map<string, [longer: number, shorter: number]>([
 
 /** The sizes and aspects that a model can make. */
 export function getCapabilities(engine: string, model?: string): ModelCapabilities {
-  const { sizes, aspects } = entryOf(engine, model) ?? ENGINE_CAPABILITIES.get(engine) ?? CAP_GENERIC;
-  return { sizes, aspects };
+  const own = entryOf(engine, model);
+  if (own) return { sizes: own.sizes, aspects: own.aspects };
+  const usual = ENGINE_CAPABILITIES.get(engine) ?? CAP_GENERIC;
+  // One that is known from another engine makes no more here than there.
+  const { sizes, aspects } = findDrawingModel(realIdOf(model, engine)) ?? usual;
+  return { sizes: usual.sizes.filter((size) => sizes.includes(size)), aspects };
 }
 
 export function getSizes(engine: string, model?: string): SizeTier[] {

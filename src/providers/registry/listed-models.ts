@@ -1,7 +1,7 @@
 import { asRecord, asText, parseJSON } from '../../contract/plain';
 import { isMirrorUrl } from '../addresses';
-import { ownAddressOf } from '../engine-configs';
-import { engineOf } from './engines';
+import { addressOf } from '../engine-configs';
+import { PROVIDERS } from './engines';
 
 /** Where the models stand that an engine has listed. */
 export const MODEL_CATALOG_PREFIX = 'vd_models_';
@@ -51,7 +51,7 @@ function listOf(engine: string): ReadList {
   const list = localStorage.getItem(MODEL_CATALOG_PREFIX + engine);
   if (!list) return NONE;
   const about = localStorage.getItem(`${MODEL_CATALOG_PREFIX}${engine}_meta`);
-  const from: ReadList['from'] = [list, about, ownAddressOf(engine) || engineOf(engine)?.baseURL || ''];
+  const from: ReadList['from'] = [list, about, addressOf(engine)];
   const known = lists.get(engine);
   if (known?.from.every((text, place) => text === from[place])) return known;
   const read = readList(from);
@@ -74,6 +74,8 @@ function readList(from: ReadList['from']): ReadList {
 }
 
 function isElsewhere(address: string, source: string): boolean {
-  if (!source || !address || isMirrorUrl(source)) return false;
-  return URL.parse(source)?.host !== URL.parse(address)?.host;
+  if (!source || !address) return false;
+  // The second line belongs to the relay's usual address.
+  const asked = isMirrorUrl(source) ? PROVIDERS.dazevi.baseURL : source;
+  return URL.parse(asked)?.host !== URL.parse(address)?.host;
 }

@@ -15,11 +15,18 @@ const idsOf = new Map(
 /** What may stand behind an id for the size that is asked for. */
 const SIZE_SUFFIX = /-(?:1|1\.5|2|4)k$/i;
 
+/** What may stand behind a model's name in the id of one of its releases. */
+const RELEASE = /^(?:-(?:preview|latest|\d{6,8}|\d{4}-\d\d-\d\d))*$/;
+
+/** An id has none of the blanks and Chinese signs that stand in names for people. */
+const ID = /^[!-~]+$/;
+
 /** What the user calls a model; the id itself for one that is not known. */
 export function aliasOf(model = ''): string {
   const id = model.trim();
   const known = MODEL_ALIASES.get(id) ?? MODEL_REGISTRY.find(({ aliases }) => aliases?.includes(id))?.alias;
-  return known ?? MODEL_REGISTRY.find(({ idPattern }) => idPattern?.test(id.toLowerCase()))?.alias ?? id;
+  const isLike = (row: ModelEntry) => (row.type === 'generate' ? isRelease(row, id) : isOfFamily(row, id));
+  return known ?? MODEL_REGISTRY.find(isLike)?.alias ?? id;
 }
 
 /** What the user calls the model by which something was made; empty where its record names none. */
@@ -32,13 +39,16 @@ export function modelNameIn(made: unknown): string {
  * before what is known here: releases come and go, and each has an id of its own.
  */
 export function realIdOf(model = '', engine = ''): string {
-  const name = withoutSize(model.trim(), engine);
-  const id = idNamed(name, engine);
-  if (!id) return name;
-  const known = findModelEntry(engine, id) ? id : engineOf(engine)?.model || id;
+  const named = model.trim();
+  // A service of the user's own may have models that are called like others elsewhere.
+  if (engine === 'custom' && ID.test(named)) return named;
+  const name = withoutSize(named, engine);
+  const id = idNamed(name, engine) ?? name;
+  const known = standInFor(id, engine) ?? id;
   const listed = listedIds(engine);
   if (listed.size === 0) return known;
-  return [name, id, known].find((each) => listed.has(each.toLowerCase())) ?? otherRelease(engine, known) ?? known;
+  const isListed = (each: string) => listed.has(each.toLowerCase());
+  return [name, id, known].find(isListed) ?? otherRelease(engine, known) ?? (isListed(named) ? named : known);
 }
 
 /** The row of a model as an engine has it. Its own rows go before those that any engine may have. */
@@ -49,11 +59,16 @@ export function findModelEntry(engine: string, model = ''): ModelEntry | undefin
   for (const row of MODEL_REGISTRY) {
     if (row.engine !== engine && row.engine !== 'any') continue;
     if (idsOf.get(row)?.has(id)) return row;
-    if (!row.idPattern?.test(id)) continue;
+    if (!isOfFamily(row, id)) continue;
     if (row.engine === engine) return row;
     fallback ??= row;
   }
   return fallback;
+}
+
+/** The row of a model that makes pictures, whichever engine it is known from. */
+export function findDrawingModel(id: string): ModelEntry | undefined {
+  return MODEL_REGISTRY.find((row) => row.type === 'generate' && isRelease(row, id));
 }
 
 function withoutSize(name: string, engine: string): string {
@@ -68,14 +83,29 @@ function idNamed(name: string, engine: string): string | undefined {
   return MODEL_ALIASES.has(name) ? name : MODEL_REGISTRY.find((row) => isNamed(row, name))?.id;
 }
 
-/** What a service lists in place of one of its models: neither a size that is sold by itself, nor what makes layers. */
+/** By what an engine makes the pictures that were to be made by a model of other engines. */
+function standInFor(id: string, engine: string): string | undefined {
+  const isElsewhere = MODEL_REGISTRY.some((row) => row.id === id && row.type === 'generate');
+  return isElsewhere && !findModelEntry(engine, id) ? engineOf(engine)?.model || undefined : undefined;
+}
+
+/** What a service lists in place of a release that it does not have. */
 function otherRelease(engine: string, id: string): string | undefined {
   const row = findModelEntry(engine, id);
-  if (row?.engine !== engine || row.type !== 'generate') return undefined;
-  const isOfRow = (model: string) => row.aliases?.includes(model) || row.idPattern?.test(model.toLowerCase());
-  return readModelCatalog(engine).find(
-    (model) => isOfRow(model) && !SIZE_SUFFIX.test(model) && !model.includes('layer'),
-  );
+  if (row?.type !== 'generate' || !isRelease(row, id)) return undefined;
+  return readModelCatalog(engine).find((model) => isRelease(row, model) && !SIZE_SUFFIX.test(model));
+}
+
+/** Whether an id means the model itself, and no relative of it: GPT Image 1.5 is another one than GPT Image 1. */
+function isRelease(row: ModelEntry, model: string): boolean {
+  const id = model.toLowerCase().replace(SIZE_SUFFIX, '');
+  if (idsOf.get(row)?.has(id)) return true;
+  const [family] = row.idPattern?.exec(id) ?? [];
+  return family !== undefined && RELEASE.test(id.slice(family.length));
+}
+
+function isOfFamily({ idPattern }: ModelEntry, model: string): boolean {
+  return idPattern?.test(model.toLowerCase()) ?? false;
 }
 
 function isNamed({ alias, aliases }: ModelEntry, name: string): boolean {

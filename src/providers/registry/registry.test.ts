@@ -30,6 +30,9 @@ test.each([
   // The first pattern that fits counts, though a later row is closer.
   ['gpt-4o-2025-01-01', 'GPT-5 Vision'],
   ['DALL-E 3', 'DALL·E 3'],
+  ['gemini-3-pro-image-preview', 'Gemini 3 Pro Image'],
+  // Another model than GPT Image 1, at another price.
+  ['gpt-image-1.5', 'gpt-image-1.5'],
   ['my-own-model', 'my-own-model'],
   ['constructor', 'constructor'],
   ['', ''],
@@ -49,6 +52,11 @@ test.each([
   ['custom', 'NanoBanana Pro', 'nano-banana-pro'],
   ['volc', 'FLUX Pro', 'flux-pro'],
   ['custom', 'my-own-model-2k', 'my-own-model-2k'],
+  // Elsewhere, these are short for a release, or for the size.
+  ['custom', 'seedream-v5', 'seedream-v5'],
+  ['custom', 'flux-pro-4k', 'flux-pro-4k'],
+  // What makes pictures does not stand in for what talks.
+  ['dazevi', 'deepseek-flash', 'deepseek-flash'],
   ['custom', '', ''],
 ])('on %s, %j is the model %j', (engine, name, id) => {
   expect(realIdOf(name, engine)).toBe(id);
@@ -74,9 +82,26 @@ test('a model that a service has listed is ordered as it is called there', () =>
     layers,
   ]);
   expect(realIdOf('doubao-seedream-5-0-pro-260628', 'volc')).toBe('doubao-seedream-5-0-pro-270101');
-  const offered = dedupeModels(modelsForEngine('dazevi'), 'dazevi');
+  const offered = dedupeModels(filterImageModels(modelsForEngine('dazevi'), 'dazevi'), 'dazevi');
   expect(offered.filter((id) => relay.includes(id))).toEqual(['seedream-v5', 'gemini-3-pro-image-preview']);
   expect(getSizes('dazevi', 'seedream-v5')).toEqual(getSizes('dazevi', 'Seedream 5.0'));
+});
+
+test.each([
+  ['a release that has gone', 'volc', 'doubao-seedream-5-0-pro-261001', 'doubao-seedream-5-0-pro-270101'],
+  ['GPT Image 1', 'dazevi', 'gpt-image-1', 'gpt-image-1'],
+  ['Seedream 5.0 Pro', 'dazevi', 'seedream-v5-pro', 'seedream-v5-pro'],
+  ['a model that is sold in one size', 'dazevi', 'gpt-image-2-2k', 'gpt-image-2-2k'],
+])('in place of %s, no relative is ordered', (_what, engine, stored, ordered) => {
+  page.stored.set('vd_models_volc', '["doubao-seedream-5-0-pro-270101"]');
+  page.stored.set('vd_models_dazevi', '["gpt-image-1.5", "seedream-v5-pro/edit", "gpt-image-2-2k"]');
+  expect(realIdOf(stored, engine)).toBe(ordered);
+});
+
+test('a list names relatives of a known model by themselves', () => {
+  page.stored.set('vd_models_custom', '["qwen-image-edit", "gpt-image-1", "gpt-image-1.5"]');
+  const offered = dedupeModels(modelsForEngine('custom'), 'custom');
+  expect(offered.slice(-4)).toEqual(['qwen-image', 'qwen-image-edit', 'gpt-image-1', 'gpt-image-1.5']);
 });
 
 test.each([
@@ -96,6 +121,13 @@ test.each([
   expect(vendorMeta(engine, model).id).toBe(vendor);
   expect(inpaintRouteFor(engine, model)).toBe(route);
   expect(isRegisteredModel(engine, model)).toBe(vendor !== 'generic');
+});
+
+test('a model that is known from another engine makes no more than there', () => {
+  page.stored.set('vd_models_dazevi', '["doubao-seedream-5-0-pro-260628", "doubao-seedream-4-5-251128"]');
+  expect(getSizes('dazevi', 'doubao-seedream-5-0-pro-260628')).toEqual(['auto', '1K', '2K']);
+  expect(getSizes('dazevi', 'doubao-seedream-4-5-251128')).toEqual(['auto', '2K', '4K']);
+  expect(getAspects('custom', 'gpt-image-1')).toEqual(['auto', '1:1', '3:2', '2:3']);
 });
 
 test('a list that was handed out is the asker’s own', () => {

@@ -1,6 +1,6 @@
 import type { ImageSize } from '../../contract/image-header';
 import { tellingName } from '../addresses';
-import { ownAddressOf } from '../engine-configs';
+import { addressOf } from '../engine-configs';
 import { aspectValue, closestSizeTier } from '../pictures/closest';
 import { getCapabilities } from '../registry/capabilities';
 import type { GenerateOptions } from './generate-options';
@@ -48,7 +48,7 @@ function madeRatio(engine: string, model: string, size: string, aspect: string):
   const named = aspectValue(aspect);
   // These are told the shape in words only.
   if (engine === 'runninghub' || isGeminiOrBanana(model)) return named;
-  const pixels = resolveImageSize(size, aspect, tellingName(model, ownAddressOf(engine)));
+  const pixels = resolveImageSize(size, aspect, tellingName(model, addressOf(engine)));
   return aspectValue((pixels ?? '').replace('x', ':')) || named;
 }
 

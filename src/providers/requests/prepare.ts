@@ -64,10 +64,11 @@ async function shapeFor({ id, model }: SetUpEngine, { size, aspect, imageDataURL
 }
 
 function modelForSize({ id, model }: SetUpEngine, size: string): string {
+  if (id !== 'dazevi' || !/^[24]K$/i.test(size)) return model;
   const base = model.replace(/-[24]k$/i, '');
-  if (id !== 'dazevi' || !DAZEVI_SIZE_ALIASED.includes(base) || !/^[24]K$/i.test(size)) return model;
   const larger = `${base}-${size.toLowerCase()}`;
   const listed = listedIds(id);
+  if (listed.has(larger.toLowerCase())) return larger;
   // Not every relay does so.
-  return listed.has(base) && !listed.has(larger) ? base : larger;
+  return DAZEVI_SIZE_ALIASED.includes(base) && !listed.has(base) ? larger : model;
 }

@@ -36,6 +36,7 @@ export function sentPictures(request: PreparedImageRequest): SentPicture[] {
 /** The pictures that prompts speak of without their numbers. */
 const UNNUMBERED: Array<[name: RegExp, words: string]> = [
   [/^consistency_/, '同组结果'],
+  [/^floor_reference_/, '其他楼层的平面图'],
   [/^exterior$/, '窗外外景图'],
   [/^material$/, '材质参考板'],
 ];

@@ -6,6 +6,7 @@ import { EngineError } from '../engine-error';
 import { modelAvailability } from '../registry/catalogue';
 import type { EngineId } from '../registry/engine-ids';
 import { PROVIDERS } from '../registry/engines';
+import { aliasOf } from '../registry/model-names';
 import { syncModels } from '../registry/sync-models';
 import { chat, NoWordsLeft } from '../requests/chat';
 import { type OutcomeLine, problem, success } from './outcome-line';
@@ -19,7 +20,7 @@ const ENOUGH_TOKENS = 512;
 const NOT_THE_SERVICE = '对方返回的不是接口数据，请检查接口地址和网络';
 
 /** Each answers what it has found out, and fails with what is wrong. */
-const TESTS: Record<EngineId, (engine: EngineId) => Promise<string>> = {
+const TESTS: Record<EngineId, (engine: EngineId) => Promise<string | OutcomeLine>> = {
   dazevi: testModel,
   volc: testAddress,
   runninghub: testRunningHub,
@@ -34,29 +35,36 @@ const TESTS: Record<EngineId, (engine: EngineId) => Promise<string>> = {
 /** Tries out an engine with its stored settings. */
 export async function testConnection(engine: EngineId): Promise<OutcomeLine> {
   try {
-    return success(await TESTS[engine](engine));
+    const found = await TESTS[engine](engine);
+    return typeof found === 'string' ? success(found) : found;
   } catch (failure) {
     return problem(failure, '连接失败');
   }
 }
 
 /** Whether the service knows the model, and whether a model answers. */
-async function testModel(engine: EngineId): Promise<string> {
+async function testModel(engine: EngineId): Promise<string | OutcomeLine> {
   const known = PROVIDERS[engine];
-  const listed = await syncModels(engine).catch((failure: Error) => failure);
+  const { count } = await syncModels(engine);
   const config = loadConfigs()[engine];
   const model = config?.model || known.model;
   const { status, message } = modelAvailability(engine, model);
-  if (status === 'missing') throw new EngineError('model', message);
-  if (listed instanceof Error) throw listed;
+  if (status === 'missing') return withoutModel(model, message);
   const asked = known.visionModel ? config?.visionModel || known.visionModel : model;
   if (!asked) throw new Error('请先填写要测试的模型');
   try {
     await chat(engine, { model: asked, maxTokens: ENOUGH_TOKENS, messages: [{ role: 'user', content: '只回复 OK' }] });
   } catch (failure) {
+    if (failure instanceof EngineError && failure.failure === 'model') return withoutModel(asked, failure.message);
     if (!(failure instanceof NoWordsLeft)) throw failure;
   }
-  return `接口、密钥和当前模型可用 · 模型目录 ${listed.count} 个`;
+  return `接口、密钥和当前模型可用 · 模型目录 ${count} 个`;
+}
+
+/** The service answers and takes the key: only this model is not to be had. */
+function withoutModel(model: string, message: string): OutcomeLine {
+  const advice = `连接正常，接口和密钥可用，只缺「${aliasOf(model)}」：请换一个模型，或到服务商控制台开通它`;
+  return { text: `× ${message}`, advice };
 }
 
 /** Whether the user's own service lists its models. */

@@ -33,6 +33,8 @@ export function storedProxyChoice(): ProxyChoice & { counts: boolean } {
 export async function applyProxy({ mode, custom }: ProxyChoice): Promise<{ ok: boolean; line: string }> {
   // Whoever copies a proxy's address like that of a page has a slash behind it.
   const choice = { mode, custom: typedAddress(custom).replace(/(?<=[\w\]])\/+$/, '') };
+  // Without one, the system's proxy would be taken in its place.
+  if (mode === 'custom' && !choice.custom) return { ok: false, line: `× 请填写代理地址，例如 ${USUAL_ADDRESS}` };
   // An address with a password in it is refused, and the password is not to lie on the disk.
   remember(PROXY, JSON.stringify({ ...choice, custom: choice.custom.replace(/[^/]*@/g, '') }));
   const answer = await request('proxy:set', choice);

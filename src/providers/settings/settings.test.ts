@@ -99,6 +99,14 @@ test.each([
   expect(JSON.parse(page.stored.get('vd_proxy') ?? '')).toEqual({ mode: 'custom', custom: meant });
 });
 
+test('a proxy of the user’s own without an address is not taken for the system’s', async () => {
+  expect(await applyProxy({ mode: 'custom', custom: ' ' })).toEqual({
+    ok: false,
+    line: expect.stringContaining('请填写代理地址'),
+  });
+  expect(page.stored.has('vd_proxy')).toBe(false);
+});
+
 test('RunningHub is shown with its own family of models only', async () => {
   const { draftOf } = await open({ runninghub: { model: 'flux-pro' } });
   expect(draftOf('runninghub').model).toBe('doubao-seedream-5-0-pro-250930');
@@ -157,6 +165,19 @@ test.each([
   const outcome = await testConnection('topaz302');
   if (advice) expect(outcome.advice).toContain(advice);
   else expect(outcome.advice).toBeUndefined();
+});
+
+test.each([
+  ['is not in the list', '{"data":["gpt-4o"]}', '{"text":"OK"}'],
+  ['is refused', LIST.text, '{"error":{"message":"model gpt-5.2 not found"}}'],
+])('where only the model %s, the connection is not called bad', async (_what, list, answer) => {
+  const { testConnection } = await open({ openai: { apiKey: KEPT_KEY, baseURL: OPENAI } });
+  page.services.set(`${OPENAI}/models`, { text: list });
+  page.services.set(`${OPENAI}/chat/completions`, { text: answer });
+  expect((await testConnection('openai')).advice).toContain('接口和密钥可用，只缺「GPT-5.2 Vision」');
+  // An earlier list says nothing of the model where the service cannot be asked any more.
+  page.services.set(`${OPENAI}/models`, { status: 401, text: 'no' });
+  expect((await testConnection('openai')).text).toContain('401：no');
 });
 
 test('who reaches nothing at all is led to the proxy settings', async () => {

@@ -10,7 +10,7 @@ interface Shortcut extends Placed<(typeof SECTIONS)[number]> {
   command?: string;
   /** What it does, where the row says it in other words than the command. */
   action?: string;
-  /** What to press, each key as a `<kbd>`, where there is more to say than the command's first keys. */
+  /** What to press, each key as a `<kbd>` and a plus before words as a `<span>`, where there is more to say than the command's first keys. */
   keys?: TemplateResult;
 }
 

@@ -13,12 +13,14 @@ interface Kept<Item> {
 
 let keptNodes: Kept<NodeRecord> = { records: [], places: new Map() };
 let keptEdges: Kept<EdgeRecord> = { records: [], places: new Map() };
+/** What the edges on the canvas were stored with beside what this version knows of them, by id. */
+let edgeExtras: ReadonlyMap<string, Record<string, unknown>> = new Map();
 
 /** The answer brings back what is kept now, after another state has been tried on the canvas. */
 export function holdKeptRecords(): () => void {
-  const held = { keptNodes, keptEdges };
+  const held = { keptNodes, keptEdges, edgeExtras };
   return () => {
-    ({ keptNodes, keptEdges } = held);
+    ({ keptNodes, keptEdges, edgeExtras } = held);
   };
 }
 
@@ -37,6 +39,9 @@ export function keepNodes(loaded: readonly NodeRecord[], unbuilt: NodeRecord[]):
  * them: they come after all others, or they would be first the next time, in the place of what was drawn since then.
  */
 export function keepEdges(loaded: readonly EdgeRecord[], refused: EdgeRecord[]): void {
+  edgeExtras = new Map(
+    loaded.flatMap(({ id, from, to, port, role, ...extras }) => (Object.keys(extras).length > 0 ? [[id, extras]] : [])),
+  );
   const misfits = new Set(refused.filter(({ from, to }) => nodeIndex.has(from) && nodeIndex.has(to)));
   const others = refused.filter((edge) => !misfits.has(edge));
   keptEdges = keep(
@@ -51,7 +56,8 @@ export function withKeptNodes(live: NodeRecord[]): NodeRecord[] {
 }
 
 /** The same for edges. A kept edge rests while one of its nodes is deleted, and is back when that is undone. */
-export function withKeptEdges(live: EdgeRecord[], present: readonly NodeRecord[]): EdgeRecord[] {
+export function withKeptEdges(edges: EdgeRecord[], present: readonly NodeRecord[]): EdgeRecord[] {
+  const live = edgeExtras.size > 0 ? edges.map((edge) => ({ ...edge, ...edgeExtras.get(edge.id) })) : edges;
   if (!keptEdges.records.length) return live;
   const ids = new Set(present.map((record) => record.id));
   return merge(

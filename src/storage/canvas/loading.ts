@@ -1,5 +1,6 @@
 import { refreshCanvas } from '../../canvas/stage/after-mutation';
 import { historyMoment } from '../../canvas/stage/history/history';
+import { nodes } from '../../canvas/stage/node-list';
 import { changeProject, type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';
@@ -8,7 +9,7 @@ import { setView } from '../../canvas/stage/view/view';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { logBoot } from '../../shell/boot-log';
-import { DISK_PATIENCE } from '../../shell/lasting-work';
+import { DISK_PATIENCE, isWorkedOn } from '../../shell/lasting-work';
 import { canvasPhase, enterPhase } from './canvas-phase';
 import { leaveSteps, resumeSteps } from './kept-steps';
 import { cachedProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
@@ -43,6 +44,25 @@ export async function openOnCanvas(project: ProjectRecord): Promise<boolean> {
   await scope.loaded;
   clearTimeout(late);
   return !showing.aborted;
+}
+
+/**
+ * From now on, a project that seemed to be a new one is opened again once a synchronising program has brought its canvas,
+ * when the user comes back to the window. The first save would take the place of that canvas.
+ */
+export function startAwaitingCanvases(): void {
+  addEventListener('focus', async () => {
+    const scope = projectScope();
+    if (!scope || !isUntouched(scope)) return;
+    const found = await readProject(scope.project).catch(() => null);
+    if (found && isUntouched(scope)) await openOnCanvas(scope.project);
+  });
+}
+
+function isUntouched(scope: ProjectScope): boolean {
+  const { project } = scope;
+  const isNew = canvasPhase().is === 'open' && nodes.length === 0 && !cachedProjectState(project);
+  return scope.isOpen() && isNew && !isCanvasDirty() && !isBusy(project.path) && !isWorkedOn(scope);
 }
 
 /** Takes the open project off the canvas as it is; whoever wants it saved does that first. */

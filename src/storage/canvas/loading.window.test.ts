@@ -160,6 +160,21 @@ test('what this version cannot show keeps its place and its connections through 
   expect(new Set(saved?.edges)).toEqual(new Set(state.edges));
 });
 
+test('what a later version has noted of an edge stays with it, also through an undo', async () => {
+  const drawn = { id: 'e', from: 'v1', to: 'v2', port: 'source', role: 'flow', color: { of: 'a later version' } };
+  desktop.disk.set(villa.path, canvasOf([card('v1'), card('v2')], [drawn]));
+  await openOnCanvas(villa);
+  expect(graphStore().edges.size).toBe(1);
+  pushUndo();
+  disconnect(() => true);
+  afterMutation();
+  await saveCanvasNow({ full: true });
+  expect(desktop.disk.get(villa.path)?.edges).toEqual([]);
+  await undo();
+  await saveCanvasNow();
+  expect(desktop.disk.get(villa.path)?.edges).toEqual([drawn]);
+});
+
 test('entries that are no records do not stop a load', async () => {
   desktop.disk.set(villa.path, { ...canvasOf([null, 7, card('v1')] as never, ['?'] as never) });
   await openOnCanvas(villa);
@@ -250,6 +265,16 @@ test('whoever comes back to the window finds what another computer has changed m
     expect(shown()).toEqual(['v2', 'theirs']);
   });
   expect(toasts()).toEqual(['项目已在别处更改，已载入最新内容']);
+});
+
+test('a project whose canvas was still on its way is shown once that has come, and the empty one is never saved over it', async () => {
+  desktop.disk.delete(flat.path);
+  await openOnCanvas(flat);
+  expect(shown()).toEqual([]);
+  desktop.disk.set(flat.path, canvasOf([card('late')]));
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(shown()).toEqual(['late']));
+  expect(desktop.asked).not.toContain('canvas:saveDiff');
 });
 
 test('what is saved while the files are looked at is not taken for another computer’s: it can still be undone', async () => {

@@ -6,7 +6,7 @@ import { type CanvasNode, nodeFromTarget } from '../../canvas/stage/node-kinds';
 import { AS_PANEL, hideNode, isHiddenFor, showNode } from '../../canvas/stage/scene/hiding';
 import { setForceVisible } from '../../canvas/stage/scene/scene-runtime';
 import { withoutDrawing } from '../../canvas/stage/scene/without-drawing';
-import { layers, transformer } from '../../canvas/stage/stage';
+import { layers, stage, transformer } from '../../canvas/stage/stage';
 import { prepareDrawing } from '../../canvas/stage/textures/drawing';
 import type { Box } from '../../canvas/stage/view/boxes';
 import { view } from '../../canvas/stage/view/view';
@@ -30,6 +30,8 @@ interface Drawing {
 interface DrawingOptions {
   /** How many pixels for each pixel of the screen. */
   size: number;
+  /** The zoom at which the canvas is drawn, with its lines and badges as wide as they are there; the present one unless told. */
+  scale?: number;
   quality: Quality;
   /** Nothing but these nodes is drawn, not even a line between them. */
   only?: ReadonlySet<CanvasNode> | undefined;
@@ -44,7 +46,7 @@ interface DrawingOptions {
  * let go at once, so that hundreds of them need little more memory than the drawing itself. Null when ended early.
  */
 export async function drawRegion(region: Box, options: DrawingOptions): Promise<Drawing | null> {
-  const { scale } = view();
+  const { scale = view().scale } = options;
   // The scene graph draws in pixels of the screen.
   const width = Math.max(1, Math.round(region.width * scale));
   const height = Math.max(1, Math.round(region.height * scale));
@@ -62,18 +64,19 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
   const prepare = async (shape: Konva.Node): Promise<() => void> => {
     const node = nodeFromTarget(shape);
     const draw = () => {
-      // The scene graph draws for the view of the stage, and that can be another one by now.
-      const now = view();
       context.save();
-      context.scale(scale / now.scale, scale / now.scale);
-      context.translate(-region.x * now.scale - now.x, -region.y * now.scale - now.y);
-      if (node) drawBehindPanel(node, () => drawUnselected(node, () => shape.drawScene(surface)));
-      else drawLinesAlike(() => shape.drawScene(surface));
+      // The scene graph draws for the view of the stage, wherever that is by now.
+      const { x, y } = view();
+      context.translate(-region.x * scale - x, -region.y * scale - y);
+      atScale(scale, () => {
+        if (node) drawBehindPanel(node, () => drawUnselected(node, () => shape.drawScene(surface)));
+        else drawLinesAlike(() => shape.drawScene(surface));
+      });
       context.restore();
     };
     if (!node) return draw;
     if (!isSeenIn(node, region)) return () => {};
-    const prepared = await prepareDrawing(node, pixelsOf(node, pixelRatio, options.quality));
+    const prepared = await prepareDrawing(node, pixelsOf(node, scale, pixelRatio, options.quality));
     unread += prepared.unread;
     return () => prepared.run(draw);
   };
@@ -106,6 +109,20 @@ function contentOf(only?: ReadonlySet<CanvasNode>): Konva.Node[] {
   });
 }
 
+/** Runs one drawing as if the user had zoomed so. */
+function atScale(scale: number, draw: () => void): void {
+  const now = stage().scaleX();
+  const zoomTo = (each: number) => stage().scale({ x: each, y: each });
+  withoutDrawing(() => {
+    zoomTo(scale);
+    try {
+      draw();
+    } finally {
+      zoomTo(now);
+    }
+  });
+}
+
 /** Panels stand on the page, and only their cards can be drawn. */
 function drawBehindPanel(node: CanvasNode, draw: () => void): void {
   if (!isHiddenFor(node, AS_PANEL)) {
@@ -120,9 +137,9 @@ function drawBehindPanel(node: CanvasNode, draw: () => void): void {
 }
 
 /** How many pixels the longer side of a node's picture gets: no more than the drawing shows, and no fewer than the screen. */
-function pixelsOf(node: CanvasNode, pixelRatio: number, quality: Quality): number {
+function pixelsOf(node: CanvasNode, scale: number, pixelRatio: number, quality: Quality): number {
   const { width, height } = node.getClientRect({ skipShadow: true, skipStroke: true });
-  const onScreen = Math.max(width, height);
+  const onScreen = (Math.max(width, height) * scale) / view().scale;
   return Math.ceil(Math.min(onScreen * pixelRatio, Math.max(onScreen, quality(node))));
 }
 

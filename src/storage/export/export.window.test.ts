@@ -82,10 +82,11 @@ test('all of a hundred pictures are in the export, though the canvas has shown n
   expect(toasts().at(-1)).toBe('已导出：/desk/export.png');
   const { size, at } = await picture();
   const bounds = contentBounds() ?? { x: 0, y: 0, width: 0, height: 0 };
-  expect(size).toEqual([Math.round(bounds.width / 4), Math.round(bounds.height / 4)]);
+  // From so far away, nothing on it could be read.
+  expect(size).toEqual([Math.round(bounds.width / 2), Math.round(bounds.height / 2)]);
   for (let place = 0; place < 100; place += 1) {
     const middle = [(place % 10) * 700 + 306, Math.floor(place / 10) * 500 + 204] as const;
-    expect(at((middle[0] - bounds.x) / 4, (middle[1] - bounds.y) / 4)).toEqual([...hue(place), 255]);
+    expect(at((middle[0] - bounds.x) / 2, (middle[1] - bounds.y) / 2)).toEqual([...hue(place), 255]);
   }
   expect([view(), selection(), shown()]).toEqual(before);
   expect(nodes.filter(({ sceneNode }) => !sceneNode.visible())).toHaveLength(hidden);

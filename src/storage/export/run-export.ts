@@ -3,6 +3,7 @@ import { projectScope, requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { cssVar } from '../../canvas/stage/theme-colors';
 import type { Box } from '../../canvas/stage/view/boxes';
+import { zoom } from '../../canvas/stage/view/view';
 import { request } from '../../desktop/seam';
 import { exportBook } from './book-export';
 import { type ExportChoices, USUAL_EXPORT } from './choices';
@@ -12,6 +13,9 @@ import { type ExportProgress, withProgress } from './progress';
 import { pixelsOnScreen, prepareExportQuality } from './quality';
 import { exportRegion, timesToFill } from './region';
 import { addWatermark } from './watermark';
+
+/** At this zoom, all that stands on cards can be read. */
+const READABLE = 0.5;
 
 /** Exports what is in view, without a question. */
 export async function exportPNG(): Promise<void> {
@@ -40,7 +44,8 @@ async function makePicture(region: Box, { range, size, format, watermark }: Expo
   const only = range === 'sel' ? new Set(selectedPictures()) : undefined;
   const drawing = await drawRegion(region, {
     // Whoever takes a picture along wants all of it, however small it is on the screen.
-    size: Math.max(range === 'all' ? size * timesToFill(region) : size, pixelsOnScreen(only ?? [])),
+    size: Math.max(size, pixelsOnScreen(only ?? [])),
+    ...(range === 'all' && { scale: Math.max(zoom() * timesToFill(region), READABLE) }),
     only,
     quality: prepareExportQuality(range),
     // A JPEG has no transparent places; they would be black.

@@ -101,9 +101,14 @@ export async function keepCopy(path: string): Promise<void> {
 
 /** Moves a file that cannot be read out of the way of the next one. */
 export async function setAside(path: string): Promise<void> {
-  const kept = asideName(path, 'unreadable');
+  await putAside(path, 'unreadable');
+}
+
+/** Gives a file that is to be kept a name that says why and when. */
+export async function putAside(path: string, why: 'unreadable' | 'replaced'): Promise<void> {
+  const kept = asideName(path, why);
   await patiently(() => rename(path, kept));
-  console.warn(`[storage] ${basename(path)} could not be read; kept as ${basename(kept)}`);
+  console.warn(`[storage] ${basename(path)} was kept as ${basename(kept)}`);
 }
 
 /**

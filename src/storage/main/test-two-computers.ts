@@ -101,7 +101,7 @@ export function synchroniser(folders: readonly [string, string], random: () => n
     const winner = changed.length < 2 ? folders.indexOf(only ?? '') : Number(random() < 0.5);
     const other = folders[1 - winner] ?? '';
     const content = texts[winner] ?? null;
-    // Of two changes, one is put aside under another name, where no application looks.
+    // Of two changes, one is gone. Most such programs would put it aside under another name.
     common.set(name, content);
     halves.delete(name);
     if (content && mayBeHalf && random() < 0.2) {

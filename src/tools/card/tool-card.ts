@@ -21,7 +21,7 @@ import { isRecord } from '../../contract/plain';
 import { paintOps } from '../drawing/painting';
 import { broughtOntoPicture, isOnPicture } from '../drawing/shapes';
 import { strokeOn } from '../drawing/strokes';
-import { saidOfMerged, sourceOf, type ToolNode } from '../tool-node';
+import { saidOfMerged, sourceOf, type ToolFields, type ToolNode } from '../tool-node';
 import { type Tool, toolEditor, toolOf } from '../tools';
 import { cardButton } from './buttons';
 import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from './measures';
@@ -55,32 +55,36 @@ function toolCardHeight(tool: Tool, preview: number): number {
   return Math.max(NODE_CARD_H, top + preview + GAP + rows + tail);
 }
 
+/** What a record says of the card of a tool. */
+export function toolFields(record: NodeRecord): ToolFields {
+  const kind = text(record.toolKind) ?? '';
+  const tool = toolOf(kind);
+  const version = record.inlineVersion === 1 ? 1 : 2;
+  const label = text(record.label) || tool?.label || '工作台工具';
+  return {
+    vdToolKind: kind,
+    vdToolVersion: version,
+    vdToolLabel: label,
+    vdToolSubtitle: text(record.subtitle) ?? '',
+    vdLabel: label,
+    vdSourceId: text(record.source) ?? '',
+    vdRefinementParentResultId: text(record.refinementParentResultId) ?? '',
+    vdRefinementStableRound: amount(record.refinementStableRound) ?? 0,
+    vdPreviewHeight: tool && version === 2 ? storedPreviewHeight(record) : 0,
+    vdInlineTool: '',
+    vdModeText: '',
+    ...tool?.read(record),
+  };
+}
+
 /** Makes the card of a tool, and puts it on the canvas. */
 export function buildToolCard(record: NodeRecord): ToolNode {
-  const kind = text(record.toolKind) ?? '';
-  const version = record.inlineVersion === 1 ? 1 : 2;
-  const tool = version === 2 ? toolOf(kind) : undefined;
-  const preview = tool ? storedPreviewHeight(record) : 0;
-  const label = text(record.label) || toolOf(kind)?.label || '工作台工具';
+  const fields = toolFields(record);
+  const tool = fields.vdToolVersion === 2 ? toolOf(fields) : undefined;
   const card: ToolNode = buildCard(record, {
     width: tool ? CARD_WIDTH : amount(record.w) || LAUNCHER_WIDTH,
-    height: tool ? toolCardHeight(tool, preview) : Math.max(amount(record.h) ?? 0, NODE_CARD_H),
-    fields: {
-      vdToolKind: kind,
-      vdToolVersion: version,
-      vdToolLabel: label,
-      vdToolSubtitle: text(record.subtitle) ?? '',
-      vdLabel: label,
-      vdSourceId: text(record.source) ?? '',
-      vdRoom: text(record.room) ?? '',
-      vdRefinementParentResultId: text(record.refinementParentResultId) ?? '',
-      vdRefinementStableRound: amount(record.refinementStableRound) ?? 0,
-      vdLineHidden: record.lineHidden === true,
-      vdPreviewHeight: preview,
-      vdInlineTool: '',
-      vdModeText: '',
-      ...toolOf(kind)?.read(record),
-    },
+    height: tool ? toolCardHeight(tool, fields.vdPreviewHeight) : Math.max(amount(record.h) ?? 0, NODE_CARD_H),
+    fields: { ...fields, vdRoom: text(record.room) ?? '', vdLineHidden: record.lineHidden === true },
     face: (card) => (tool ? face(card, tool) : launcherFace(card)),
   });
   if (tool) putPreview(card, tool);

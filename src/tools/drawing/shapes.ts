@@ -1,6 +1,6 @@
 import type Konva from 'konva';
 import { turnedSize } from '../../canvas/stage/media/decoding/baking';
-import type { Size } from '../../canvas/stage/media/pictures';
+import type { MediaTransform, Size } from '../../canvas/stage/media/pictures';
 import { mediaNodeTransform } from '../../canvas/stage/media/sources';
 import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
 import { laidDown } from '../../canvas/stage/textures/laid-down';
@@ -94,7 +94,11 @@ export function broughtOntoPicture(ops: readonly StoredOp[], source: CanvasNode,
  * it now.
  */
 export function ontoCopies(source: CanvasNode): (copy: Size) => Konva.Transform {
-  const [size, turned] = [uprightSize(source), mediaNodeTransform(source)];
+  return ontoTurned(uprightSize(source), mediaNodeTransform(source));
+}
+
+/** The same for a picture of this shape, as it is stored, that is seen so. */
+export function ontoTurned(size: Size, turned: MediaTransform): (copy: Size) => Konva.Transform {
   const seen = turnedSize(size, turned.rotation);
   return (copy) => {
     const scale = Math.min(copy.width / seen.width, copy.height / seen.height);

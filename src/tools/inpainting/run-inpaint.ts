@@ -3,6 +3,8 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { beginNodeWork, refuseIfBusy } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
+import { hasKey, refuseWithoutKey } from '../../generation/controls/ask-for-key';
+import { engineOfRecipe } from '../../generation/recipes/current-recipe';
 import { explainShortly } from '../../orders/failed/explanation';
 import { Undelivered } from '../../orders/undelivered';
 import { isOnPicture } from '../drawing/shapes';
@@ -21,7 +23,7 @@ export async function runInlineInpaint(card: InpaintNode, given = ''): Promise<W
   if (!sourceOf(card)) return refuse(saidOfMerged(card) || '找不到来源图片');
   if (!areas.length) return refuse('先在节点上框选或圈选要重绘的区域');
   const option = inpaintModelNow(card);
-  if (!option) return refuse('没有可用于局部重绘的模型，请先配置 API Key');
+  if (!option) return refuseWithoutKey(engineOfRecipe());
   const prompt = given || (await askCanvasText('局部重绘', '', '描述框选区域要改成什么，例如：换成深棕色皮革沙发'));
   if (!prompt) return outcomeOf(newCount(), '已取消局部重绘', true);
   const source = sourceOf(card);
@@ -47,6 +49,7 @@ interface Repaint extends Pick<EditEngine, 'engineId' | 'model'>, Pick<MaskedEdi
 
 /** Has an area of a card's picture repainted. The result comes beside the card, which tells how it goes; so is a failure told. */
 export async function repaint(card: InpaintNode, source: CanvasNode, wanted: Repaint): Promise<WorkOutcome> {
+  if (!hasKey(wanted.engineId)) return refuseWithoutKey(wanted.engineId);
   const work = beginNodeWork(card, { busy: '正在局部重绘…' });
   if ('ending' in work) return work;
   const { maskDataURL, ...request } = wanted;

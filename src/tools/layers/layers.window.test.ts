@@ -11,6 +11,7 @@ import type { ServiceCall } from '../../contract/services';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
 import { retryErrorNode } from '../../orders/retrying/retry';
+import { undoneResults } from '../../orders/undone/undone-results';
 import { saveConfig } from '../../providers/engine-configs';
 import { openTestTools } from '../test-tools';
 import { runLayerSeparation } from './separate-layers';
@@ -72,7 +73,8 @@ test('all layers of a picture come in rows of three, as one undo step; the servi
   const sent = await loadDataURLImage(image[0] ?? '');
   expect([prompt, sent.width, sent.height]).toEqual(['将以下内容进行拆分，自动分离主要元素', 2048, 1024]);
   await undo();
-  expect(canvasNodes()).toEqual([source]);
+  // They were paid for, and can be put back whatever is done next.
+  expect([canvasNodes(), undoneResults().length]).toEqual([[source], 16]);
 });
 
 test('a layer that no disk has taken yet waits on a card, and costs nothing more', async () => {

@@ -1,4 +1,4 @@
-import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
+import { addToCapture, beginCreationCapture } from '../../canvas/editing/history/creation';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
@@ -21,6 +21,7 @@ import type { OrderedPictures, Placed } from '../../orders/order';
 import { orderPictures } from '../../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../../orders/pending/pending-visuals';
 import { Undelivered } from '../../orders/undelivered';
+import { commitRunStep } from '../../orders/undone/run-step';
 import { cancelIfDeleted } from '../../orders/unwanted';
 import type { PaidWaiting } from '../../providers/requests/answers';
 import type { FoundLayers } from '../../providers/requests/layer-answer';
@@ -114,7 +115,7 @@ async function separate(work: OngoingWork, node: CanvasNode, recipe: LayerRecipe
   }
   const { length } = count.made;
   const message = joined(`图层分解完成：${length} 个图层`, by.model);
-  commitCreationCapture(capture, '图像分层');
+  commitRunStep(capture, '图像分层');
   if (scope.isOpen()) {
     afterMutation(message);
     // In a full canvas they can lie out of sight.

@@ -1,7 +1,7 @@
 import { number, text } from '../../canvas/cards/record-fields';
 import { clonePlain, isRecord } from '../../contract/plain';
 import { type StoredOp, storedOps } from '../drawing/shapes';
-import type { ToolNode } from '../tool-node';
+import type { ToolFields, ToolNode } from '../tool-node';
 import { type MarkPrompt, markPromptInstruction, normalizeMarkPrompt } from './requests';
 
 const SCOPES = ['shared', 'shared_plus_local', 'independent'] as const;
@@ -77,7 +77,10 @@ export function cameraRecord({ own, scope, ...camera }: MarkedCamera): Record<st
 }
 
 /** The picture that the card shows, with what is marked on it. */
-export function shownCamera({ vdMarkCameras, vdSourceId }: MarkNode): MarkedCamera | undefined {
+export function shownCamera({
+  vdMarkCameras,
+  vdSourceId,
+}: Marks & Pick<ToolFields, 'vdSourceId'>): MarkedCamera | undefined {
   return vdMarkCameras.find(({ sourceId }) => sourceId === vdSourceId);
 }
 

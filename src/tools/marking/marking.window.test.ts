@@ -1,14 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clickOn, textsOn } from '../../canvas/cards/test-cards';
 import { duplicateSelection } from '../../canvas/editing/copies/duplicate';
+import { setSelection } from '../../canvas/editing/selection/selection';
 import { removeEdges } from '../../canvas/graph/edge-changes';
 import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
+import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
+import { isGroupNode, mergedHandedOn } from '../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { undo } from '../../canvas/stage/history/history';
 import { loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { colorAt } from '../../canvas/stage/media/test-photographs';
 import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../canvas/stage/node-list';
+import { selection } from '../../canvas/stage/selection';
 import { cardPictures, pictureTransform } from '../../canvas/stage/textures/card-pictures';
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
@@ -95,6 +99,17 @@ test('marks of earlier versions, which were drawn on a cropped picture, stay on 
   expect([first?.y, third?.x, third?.y]).toEqual([expect.closeTo((1 - seen) / 2, 3), 0.5, 0.5]);
 });
 
+test('what a later version asks for of a marked picture stays, though this one moves the card', async () => {
+  await put('客厅');
+  const camera = { sourceId: '客厅', ops: [], promptMode: 'by voice', voice: 'content-1.mp3' };
+  const card = await putNode({ id: 'm', type: 'tool', toolKind: 'mark', source: '客厅', markCameras: [camera] });
+  card.x(50);
+  expect(nodeKind('tool')?.write(card)).toMatchObject({ x: 50, markCameras: [camera] });
+  if (!isMarkNode(card)) throw new Error('it is for marks');
+  card.vdMarkCameras = [normalizeMarkCamera({ sourceId: '客厅', prompt: '换成木地板', promptMode: 'custom' }, 0)];
+  expect(nodeKind('tool')?.write(card)).toMatchObject({ markCameras: [{ prompt: '换成木地板' }] });
+});
+
 test('each picture keeps its own marks: when another is shown, when its wire is cut, and in copies', async () => {
   const photos = await Promise.all(['甲', '乙', '丙', '丁', '戊'].map((id, place) => put(id, { y: place * 500 })));
   const [first, ...others] = photos as [CanvasNode, ...CanvasNode[]];
@@ -131,6 +146,31 @@ test('each picture keeps its own marks: when another is shown, when its wire is 
       .at(-1),
   ).toEqual(['甲', true]);
   expect(graphStore().incoming.get(copy.vdId)?.size).toBe(4);
+});
+
+test('a copy is connected with merged pictures, too, and a merged card still hands on what is marked', async () => {
+  const [photo, other] = [await put('甲'), await put('乙')];
+  const card = await mark(photo);
+  hands.drag(pointOnPicture(card, 0.2, 0.5), pointOnPicture(card, 0.8, 0.5));
+  setSelection([photo, other]);
+  hands.press('Q');
+  const inputsOf = (id = '') => [...graphStore().edges.values()].filter(({ to }) => to === id).map(({ from }) => from);
+  const group = selection()[0]?.vdId;
+  setSelection([card]);
+  await duplicateSelection();
+  const alone = selection()[0]?.vdId;
+  // With the group, it works on the group's own copy of the picture.
+  setSelection(canvasNodes().filter(({ vdId }) => vdId !== alone));
+  await duplicateSelection();
+  const [along, groups] = [selection().find(isMarkNode), canvasNodes().filter(isGroupNode)];
+  expect([inputsOf(alone), inputsOf(along?.vdId)]).toEqual([[group], [groups[1]?.vdId]]);
+  for (const each of groups) await expandCollapsedCard(each);
+  expect([inputsOf(alone), inputsOf(along?.vdId)]).toEqual([['甲'], [along?.vdSourceId]]);
+
+  setSelection([card, photo]);
+  hands.press('Q');
+  const picture = await loadDataURLImage((await mergedHandedOn(card.vdId)?.make()) ?? '');
+  expect([colorAt(picture, 0.5, 0.5), colorAt(picture, 0.5, 0.25)]).toEqual(['r', 'b']);
 });
 
 test('what is asked for a picture', () => {

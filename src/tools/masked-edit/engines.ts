@@ -1,6 +1,5 @@
 import { panelModels } from '../../generation/controls/models';
-import { currentRecipe } from '../../generation/recipes/current-recipe';
-import { USUAL_ENGINE } from '../../generation/recipes/recipe';
+import { engineOfRecipe } from '../../generation/recipes/current-recipe';
 import { loadConfigs } from '../../providers/engine-configs';
 import { inpaintRouteFor } from '../../providers/registry/capabilities';
 import { engineOf, PROVIDERS } from '../../providers/registry/engines';
@@ -24,7 +23,7 @@ export interface InpaintModelOption extends EditEngine {
 
 /** The engine that is asked for; without one, that of the recipe, each with the model that it is set to. Fails with the reason. */
 export function editEngine(wanted: Partial<Pick<EditEngine, 'engineId' | 'model'>>): EditEngine {
-  const engineId = wanted.engineId || currentRecipe()?.engineId || USUAL_ENGINE;
+  const engineId = wanted.engineId || engineOfRecipe();
   const engine = engineOf(engineId);
   const config = loadConfigs()[engineId];
   if (!config?.apiKey?.trim()) throw new Error(`请先在设置中配置「${engine?.label || engineId}」的 API Key`);
@@ -39,7 +38,7 @@ export function editEngine(wanted: Partial<Pick<EditEngine, 'engineId' | 'model'
 /** All models that can repaint a part of a picture and have a key, those of the recipe's engine first. */
 export function inpaintModelOptions(): InpaintModelOption[] {
   const configs = loadConfigs();
-  const engines = new Set([currentRecipe()?.engineId ?? '', ...Object.keys(PROVIDERS)]);
+  const engines = new Set([engineOfRecipe(), ...Object.keys(PROVIDERS)]);
   return [...engines].flatMap((engineId) => {
     const engine = engineOf(engineId);
     const config = configs[engineId];

@@ -1,4 +1,4 @@
-import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
+import { addToCapture, beginCreationCapture } from '../../canvas/editing/history/creation';
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { select } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
@@ -19,6 +19,7 @@ import type { Placed } from '../../orders/order';
 import { orderPicture } from '../../orders/orders';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import { Undelivered } from '../../orders/undelivered';
+import { commitRunStep } from '../../orders/undone/run-step';
 import { cancelIfDeleted } from '../../orders/unwanted';
 import { generate } from '../../providers/requests/generate';
 import { lasting } from '../../shell/lasting-work';
@@ -125,7 +126,7 @@ async function carryOut(
     const message = origin ? '局部重绘结果已生成' : `已保存「${label}」到画布`;
     if (placed.node) {
       addToCapture(capture, placed.node);
-      commitCreationCapture(capture, '局部重绘');
+      commitRunStep(capture, '局部重绘');
       afterMutation(message);
       if (isUntouchedSince(pressed)) select(placed.node);
     } else say(`「${scope.project.name}」${message}`);

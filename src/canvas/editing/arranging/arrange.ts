@@ -11,7 +11,7 @@ import { besideOthers } from './beside-others';
 import { dependencyLayout } from './dependency-layout';
 import { allLinks, pairsOf } from './links';
 import { moveNodes } from './moving';
-import { pictureGrid } from './picture-grid';
+import { type GridPicture, pictureGrid } from './picture-grid';
 
 /** Between neighbours in a row or a column. */
 const GAP = 24;
@@ -23,13 +23,13 @@ export function arrangeableNodes(): CanvasNode[] {
 
 /** Puts nodes in order by what they feed. */
 export function autoLayoutGraph(wanted: readonly CanvasNode[] = selection()): void {
-  const scope = wanted.filter(isArrangeable);
+  const scope = spatialSelectionOrder(wanted.filter(isArrangeable));
   if (scope.length < 2) {
     say('至少需要两个节点才能自动整理', true);
     return;
   }
-  const items = scope.map((node) => ({ id: node.vdId, ...rounded(node) }));
-  const places = dependencyLayout(items, pairsOf(allLinks(scope)));
+  const items = scope.map((node) => ({ ...asPicture(node), isPicture: isPictureNode(node) }));
+  const places = dependencyLayout(items, pairsOf(allLinks(scope)), shapeOfView());
   moveNodes(scope, places, `已按依赖关系整理 ${scope.length} 个节点`);
 }
 
@@ -42,11 +42,14 @@ export function arrangeSelected(): void {
   if (selected.length < 2) {
     autoLayoutGraph(arrangeableNodes());
   } else if (selected.every(isPictureNode)) {
-    const pictures = inOrder(selected).map((node) => ({ id: node.vdId, from: node.vdSourceId, ...rounded(node) }));
-    const { width, height } = freeArea();
-    const viewShape = width / height;
+    const pictures = inOrder(selected).map(asPicture);
+    const [left, top] = [Math.min(...pictures.map(({ x }) => x)), Math.min(...pictures.map(({ y }) => y))];
+    const viewShape = shapeOfView();
     const { places, count } = pictureGrid(pictures, viewShape);
-    const arranged = pictures.map((picture) => ({ ...picture, ...places.get(picture.id) }));
+    const arranged = pictures.map((picture) => {
+      const { x, y } = places.get(picture.id) ?? { x: 0, y: 0 };
+      return { ...picture, x: left + x, y: top + y };
+    });
     const aside = besideOthers(arranged, othersThan(selected), viewShape);
     const free = new Map(arranged.map(({ id, x, y }) => [id, { x: x + aside.x, y: y + aside.y }]));
     const show = () => bringIntoView(selected.flatMap(({ vdId }) => nodeById(vdId) ?? []));
@@ -115,7 +118,13 @@ function isPictureNode(node: CanvasNode): boolean {
   return !!kind?.pictures?.isMedia || kind?.arranging?.stage === 'results';
 }
 
-function rounded(node: CanvasNode) {
+function asPicture(node: CanvasNode): GridPicture {
   const { x, y, width, height } = fastVisualNodeRect(node);
-  return { x, y, width: Math.round(width), height: Math.round(height) };
+  const { vdId: id, vdSourceId: from, vdRoom: room } = node;
+  return { id, from, room, x, y, width: Math.round(width), height: Math.round(height) };
+}
+
+function shapeOfView(): number {
+  const { width, height } = freeArea();
+  return width / height;
 }

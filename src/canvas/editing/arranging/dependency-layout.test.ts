@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { type ArrangedItem, dependencyLayout, type FeedingPair } from './dependency-layout';
 
-const item = (id: string, x = 0, y = 0, width = 300, height = 200): ArrangedItem => ({ id, x, y, width, height });
+const item = (id: string, x = 0, y = 0, width = 300, height = 200): ArrangedItem => {
+  return { id, x, y, width, height, isPicture: true };
+};
 
 function laidOut(items: ArrangedItem[], pairs: FeedingPair[] = []): Record<string, [number, number]> {
   return Object.fromEntries([...dependencyLayout(items, pairs)].map(([id, { x, y }]) => [id, [x, y]]));
@@ -34,6 +36,36 @@ test('results stand in a grid, and what feeds several of them level with their m
   expect(places.r0).toEqual([450, 0]);
   expect(places.r2).toEqual([450 + 2 * 356, 0]);
   expect(places.r3).toEqual([450, 254]);
+});
+
+test('photographs stand in a grid before the panel that they feed, and other panels that feed it below one another', () => {
+  const photos = ['p1', 'p2', 'p3', 'p4'].map((id, place) => item(id, place * 10, place));
+  const panels = ['light', 'materials', 'generator'].map((id) => ({ ...item(id, 900, 900), isPicture: false }));
+  const feeding = [...photos, ...panels.slice(0, 2)].map(({ id }): FeedingPair => [id, 'generator']);
+  const places = laidOut([...photos, ...panels], feeding);
+  expect(places).toEqual({
+    p1: [0, 0],
+    p2: [356, 0],
+    p3: [0, 254],
+    p4: [356, 254],
+    light: [712, 0],
+    materials: [712, 254],
+    generator: [1162, expect.any(Number)],
+  });
+});
+
+test('many pictures that are connected with nothing stand together, each room by itself', () => {
+  const rooms = ['客厅', '主卧'];
+  const photos = Array.from({ length: 12 }, (_, place) => ({
+    ...item(`${place}`, place * 400),
+    room: rooms[place % 2],
+  }));
+  const places = laidOut([...photos, item('photo', 0, 900), item('result', 0, 900)], [['photo', 'result']]);
+  const [first = [], second = []] = rooms.map((room) =>
+    photos.filter((photo) => photo.room === room).map(({ id }) => places[id]?.[1] ?? 0),
+  );
+  expect(Math.min(...second)).toBe(Math.max(...first) + 200 + 160);
+  expect(places.photo?.[1]).toBeGreaterThan(Math.max(...photos.map(({ id }) => places[id]?.[1] ?? 0)));
 });
 
 test('a circle of items is laid out too, and wide canvases go on in another row', () => {

@@ -1,11 +1,11 @@
 import { grouped } from '../../../contract/grouped';
-import type { Box } from '../../stage/view/boxes';
 import type { Point } from '../../stage/view/view';
+import { type GridPicture, type PictureBlock, pictureGrid } from './picture-grid';
 import { inRows } from './rows';
 
 /** Something to be arranged. */
-export interface ArrangedItem extends Box {
-  id: string;
+export interface ArrangedItem extends GridPicture {
+  isPicture: boolean;
 }
 
 /** What an item feeds, by their ids. */
@@ -14,11 +14,11 @@ export type FeedingPair = readonly [from: string, to: string];
 /** The ids of the items that feed an item, or that it feeds. */
 type Relatives = ReadonlyMap<string, readonly string[]>;
 
-/** Items that hang together, with their places within the block. */
-interface Block {
-  places: Map<string, Point>;
-  width: number;
-  height: number;
+interface Feeding {
+  parents: Relatives;
+  children: Relatives;
+  /** When an item was connected first, among all others: the first photograph is the first camera. */
+  turns: ReadonlyMap<string, number>;
 }
 
 const LAYER_GAP = 150;
@@ -26,20 +26,34 @@ const COLUMN_GAP = 56;
 const ITEM_GAP = 54;
 const BLOCK_GAP = { across: 120, down: 110 };
 
+/** So many pictures that are connected with nothing stand together, by their rooms, rather than each for itself. */
+const MANY = 9;
+
 /**
  * Lays items out by what they feed: inputs on the left, results on the right, each separate workflow as a block of its
  * own, and the blocks in rows. Answers the new upper left corner of each, the whole beginning where it began before.
+ * `viewShape` is the view's width for its height.
  */
-export function dependencyLayout(items: readonly ArrangedItem[], pairs: readonly FeedingPair[]): Map<string, Point> {
+export function dependencyLayout(
+  items: readonly ArrangedItem[],
+  pairs: readonly FeedingPair[],
+  viewShape = 16 / 9,
+): Map<string, Point> {
   const corner = cornerOf(items);
   const ids = new Set(items.map(({ id }) => id));
   const inside = pairs.filter(([from, to]) => ids.has(from) && ids.has(to));
   const children = grouped(inside);
   const parents = grouped(inside.map(([from, to]) => [to, from]));
-  const blocks = components(items, pairs)
+  const feeding = { parents, children, turns: new Map([...children.keys()].map((id, turn) => [id, turn])) };
+  const found = components(items, pairs);
+  const loose = found.filter(isLoose).flat();
+  const isTogether = loose.length >= MANY;
+  const blocks = found
+    .filter((members) => !isTogether || !isLoose(members))
     .map((members) => ({ members, at: cornerOf(members) }))
     .sort((one, other) => (Math.abs(one.at.y - other.at.y) > 1 ? one.at.y - other.at.y : one.at.x - other.at.x))
-    .map(({ members }) => blockOf(members, parents, children));
+    .map(({ members }) => blockOf(members, feeding));
+  if (isTogether) blocks.push(pictureGrid(loose, viewShape));
   const places = new Map<string, Point>();
   for (const { block, x, y } of inRows(blocks, { gap: BLOCK_GAP })) {
     for (const [id, place] of block.places) {
@@ -49,11 +63,16 @@ export function dependencyLayout(items: readonly ArrangedItem[], pairs: readonly
   return places;
 }
 
+/** Whether it is a picture that is connected with nothing. */
+function isLoose([only, ...others]: readonly ArrangedItem[]): boolean {
+  return !!only?.isPicture && others.length === 0;
+}
+
 function cornerOf(items: readonly ArrangedItem[]): Point {
   return { x: Math.min(...items.map(({ x }) => x)), y: Math.min(...items.map(({ y }) => y)) };
 }
 
-/** The groups of items that hang together, each in the order in which a walk from its first one meets them. */
+/** The groups of items that hang together, each in the order in which the items are given. */
 function components(items: readonly ArrangedItem[], pairs: readonly FeedingPair[]): ArrangedItem[][] {
   const byId = new Map(items.map((item) => [item.id, item]));
   const neighbours = new Map<string, string[]>(items.map(({ id }) => [id, []]));
@@ -61,6 +80,7 @@ function components(items: readonly ArrangedItem[], pairs: readonly FeedingPair[
     neighbours.get(from)?.push(to);
     neighbours.get(to)?.push(from);
   }
+  const order = new Map(items.map((item, place) => [item, place]));
   const met = new Set<ArrangedItem>();
   return items.flatMap((start) => {
     if (met.has(start)) return [];
@@ -75,42 +95,62 @@ function components(items: readonly ArrangedItem[], pairs: readonly FeedingPair[
         members.push(item);
       }
     }
-    return [members];
+    return [members.sort((one, other) => (order.get(one) ?? 0) - (order.get(other) ?? 0))];
   });
 }
 
-function blockOf(members: readonly ArrangedItem[], parents: Relatives, children: Relatives): Block {
+function blockOf(members: readonly ArrangedItem[], { parents, children, turns }: Feeding): PictureBlock {
   const places = new Map<string, Point>();
   const sizes = new Map(members.map((item) => [item.id, item]));
   const middle = (id: string) => (places.get(id)?.y ?? 0) + (sizes.get(id)?.height ?? 0) / 2;
 
-  const layers = layersOf(members, parents, children);
+  const layers = layersOf(members, parents, children).map((layer) => ({
+    pictures: layer.filter(({ isPicture }) => isPicture),
+    others: layer.filter(({ isPicture }) => !isPicture),
+  }));
   let left = 0;
-  for (const layer of layers) {
+  for (const { pictures, others } of layers) {
     const wish = (item: ArrangedItem) =>
-      mean((parents.get(item.id) ?? []).filter((id) => places.has(id)).map(middle)) ?? item.y + item.height / 2;
-    const columns = Math.ceil(Math.sqrt(layer.length));
-    const [width, height] = [
-      Math.max(...layer.map((item) => item.width)),
-      Math.max(...layer.map((item) => item.height)),
-    ];
-    for (const [index, { item }] of sortedBy(layer, wish).entries()) {
-      places.set(item.id, {
-        x: Math.round(left + (index % columns) * (width + COLUMN_GAP) + (width - item.width) / 2),
-        y: Math.round(Math.floor(index / columns) * (height + ITEM_GAP) + (height - item.height) / 2),
-      });
+      mean((parents.get(item.id) ?? []).filter((id) => places.has(id)).map(middle)) ??
+      (item.isPicture ? (turns.get(item.id) ?? 0) : item.y + item.height / 2);
+    for (const [group, columns] of [
+      [pictures, Math.ceil(Math.sqrt(pictures.length))],
+      [others, 1],
+    ] as const) {
+      if (group.length === 0) continue;
+      const [width, height] = [
+        Math.max(...group.map((item) => item.width)),
+        Math.max(...group.map((item) => item.height)),
+      ];
+      for (const [index, { item }] of sortedBy(group, wish).entries()) {
+        places.set(item.id, {
+          x: Math.round(left + (index % columns) * (width + COLUMN_GAP) + (width - item.width) / 2),
+          y: Math.round(Math.floor(index / columns) * (height + ITEM_GAP) + (height - item.height) / 2),
+        });
+      }
+      left += columns * (width + COLUMN_GAP);
     }
-    left += columns * width + (columns - 1) * COLUMN_GAP + LAYER_GAP;
+    left += LAYER_GAP - COLUMN_GAP;
   }
 
-  // Back to the left: what feeds others stands level with them.
-  for (const layer of layers.slice(0, -1).toReversed()) {
+  // Back to the left: what feeds others stands level with them, pictures all together.
+  for (const { pictures, others } of layers.slice(0, -1).toReversed()) {
+    const levelOf = (items: readonly ArrangedItem[]) =>
+      mean(items.flatMap(({ id }) => children.get(id) ?? []).map(middle));
+    const level = levelOf(pictures);
+    if (level !== undefined) {
+      const tops = pictures.map(({ id }) => places.get(id)?.y ?? 0);
+      const bottoms = pictures.map(({ height }, index) => (tops[index] ?? 0) + height);
+      const [top, bottom] = [Math.min(...tops), Math.max(...bottoms)];
+      const down = Math.max(0, Math.round(level - (bottom - top) / 2)) - top;
+      for (const { id } of pictures) places.set(id, { x: places.get(id)?.x ?? 0, y: (places.get(id)?.y ?? 0) + down });
+    }
     const wish = (item: ArrangedItem) => {
-      const level = mean((children.get(item.id) ?? []).map(middle));
-      return level === undefined ? (places.get(item.id)?.y ?? 0) : level - item.height / 2;
+      const own = levelOf([item]);
+      return own === undefined ? (places.get(item.id)?.y ?? 0) : own - item.height / 2;
     };
     let floor = 0;
-    for (const { item, wished } of sortedBy(layer, wish)) {
+    for (const { item, wished } of sortedBy(others, wish)) {
       const y = Math.max(floor, Math.round(wished));
       places.set(item.id, { x: places.get(item.id)?.x ?? 0, y });
       floor = y + item.height + ITEM_GAP;

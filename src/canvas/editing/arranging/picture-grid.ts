@@ -1,16 +1,19 @@
+import { grouped } from '../../../contract/grouped';
 import type { Box } from '../../stage/view/boxes';
 import type { Point } from '../../stage/view/view';
-import { inColumns } from './columns';
+import { columnsFor, inColumns } from './columns';
 import { inRows } from './rows';
 
-interface GridPicture extends Box {
+export interface GridPicture extends Box {
   id: string;
   /** The picture that it was made from. */
-  from?: string;
+  from?: string | undefined;
+  /** The client's room that it shows. */
+  room?: string | undefined;
 }
 
-/** A source and its results, with their places from its upper left corner. */
-interface Cluster {
+/** Pictures with their places from their upper left corner. */
+export interface PictureBlock {
   places: Map<string, Point>;
   width: number;
   height: number;
@@ -19,16 +22,66 @@ interface Cluster {
 const AFTER_SOURCE = 60;
 const GAP = 40;
 const BETWEEN = 80;
+const BETWEEN_ROOMS = 160;
+
+type Placed = Point & { block: PictureBlock };
 
 /**
  * Lays pictures out in rows, each source followed by its own results in two columns, and pictures of one width without any
- * results in columns; all of them together have about the shape of the view, given as its width for its height. Answers the
- * new upper left corners, and how many sources there are.
+ * results in columns; each of the client's rooms by itself. All of them together have about the shape of the view, given as
+ * its width for its height. `count` is how many sources there are.
  */
-export function pictureGrid(
-  pictures: readonly GridPicture[],
-  viewShape: number,
-): { places: Map<string, Point>; count: number } {
+export function pictureGrid(pictures: readonly GridPicture[], viewShape: number): PictureBlock & { count: number } {
+  const clusters = clustersOf(pictures);
+  const rooms = [...grouped(clusters.map((cluster) => [cluster.room, cluster])).values()].map((room) =>
+    together(isOfOneWidth(room) ? columnsOf(room, viewShape) : rowsOf(room, viewShape)),
+  );
+  const tables = rooms.map((_, place) => tableOf(rooms, place + 1));
+  const sizeInView = (table: readonly Placed[]) => {
+    const { width, height } = sizeOf(table);
+    return Math.max(width / viewShape, height);
+  };
+  const largest = tables.toSorted((one, other) => sizeInView(one) - sizeInView(other))[0] ?? [];
+  return { ...together(largest), count: clusters.length };
+}
+
+function together(placed: readonly Placed[]): PictureBlock {
+  const places = placed.flatMap(({ block, x, y }) =>
+    [...block.places].map(([id, at]) => [id, { x: x + at.x, y: y + at.y }] as const),
+  );
+  return { places: new Map(places), ...sizeOf(placed) };
+}
+
+function sizeOf(placed: readonly Placed[]) {
+  return {
+    width: Math.max(...placed.map(({ block, x }) => x + block.width)),
+    height: Math.max(...placed.map(({ block, y }) => y + block.height)),
+  };
+}
+
+/** Blocks in rows of so many, those below one another from one edge. */
+function tableOf(blocks: readonly PictureBlock[], columns: number): Placed[] {
+  const rows = Array.from({ length: Math.ceil(blocks.length / columns) }, (_, row) =>
+    blocks.slice(row * columns, (row + 1) * columns),
+  );
+  const widths = Array.from({ length: columns }, (_, column) =>
+    Math.max(...rows.map((row) => row[column]?.width ?? 0)),
+  );
+  let y = 0;
+  return rows.flatMap((row) => {
+    let x = 0;
+    const placed = row.map((block, column) => {
+      const place = { block, x, y };
+      x += (widths[column] ?? 0) + BETWEEN_ROOMS;
+      return place;
+    });
+    y += Math.max(...row.map(({ height }) => height)) + BETWEEN_ROOMS;
+    return placed;
+  });
+}
+
+/** Each source with its results, by the room of the source. */
+function clustersOf(pictures: readonly GridPicture[]): (PictureBlock & { room: string })[] {
   const ids = new Set(pictures.map(({ id }) => id));
   const isResult = ({ from = '' }: GridPicture) => ids.has(from);
   const sources = pictures.filter((picture) => !isResult(picture));
@@ -37,37 +90,34 @@ export function pictureGrid(
   const resultsOf = (source: string) => results.get(source) ?? [];
   const placed = new Set(sources.flatMap(({ id }) => [id, ...resultsOf(id).map((result) => result.id)]));
   // Results of results, and what was made from itself, stand alone.
-  const clusters = [
-    ...sources.map((source) => clusterOf(source, resultsOf(source.id))),
-    ...pictures.filter(({ id }) => !placed.has(id)).map((picture) => clusterOf(picture, [])),
+  const alone = pictures.filter(({ id }) => !placed.has(id));
+  return [
+    ...sources.map((source) => ({ room: source.room ?? '', ...clusterOf(source, resultsOf(source.id)) })),
+    ...alone.map((picture) => ({ room: picture.room ?? '', ...clusterOf(picture, []) })),
   ];
-  const top = Math.min(...pictures.map(({ y }) => y));
-  const left = Math.min(...pictures.map(({ x }) => x));
-  const places = new Map<string, Point>();
-  for (const { block, x, y } of isOfOneWidth(clusters) ? columnsOf(clusters, viewShape) : rowsOf(clusters, viewShape)) {
-    for (const [id, at] of block.places) places.set(id, { x: left + x + at.x, y: top + y + at.y });
-  }
-  return { places, count: clusters.length };
 }
 
-function isOfOneWidth(clusters: readonly Cluster[]): boolean {
+function isOfOneWidth(clusters: readonly PictureBlock[]): boolean {
   const widths = clusters.map(({ width }) => width);
   return clusters.every(({ places }) => places.size === 1) && Math.max(...widths) - Math.min(...widths) <= 1;
 }
 
-function columnsOf(clusters: readonly Cluster[], viewShape: number) {
+function columnsOf(clusters: readonly PictureBlock[], viewShape: number) {
   const [width, count] = [clusters[0]?.width ?? 0, clusters.length];
   const averageHeight = clusters.reduce((sum, { height }) => sum + height, 0) / count;
-  const nextPlace = inColumns({ count, width, averageHeight }, { gap: GAP, viewShape });
+  const nextPlace = inColumns(columnsFor({ count, width, averageHeight }, { gap: GAP, viewShape }), {
+    width,
+    gap: GAP,
+  });
   return clusters.map((block) => ({ block, ...nextPlace(block) }));
 }
 
-function rowsOf(clusters: readonly Cluster[], viewShape: number) {
+function rowsOf(clusters: readonly PictureBlock[], viewShape: number) {
   const area = clusters.reduce((sum, { width, height }) => sum + (width + BETWEEN) * (height + BETWEEN), 0);
   return inRows(clusters, { gap: { across: BETWEEN, down: BETWEEN }, least: Math.sqrt(area * viewShape) });
 }
 
-function clusterOf(source: GridPicture, results: readonly GridPicture[]): Cluster {
+function clusterOf(source: GridPicture, results: readonly GridPicture[]): PictureBlock {
   const places = new Map([[source.id, { x: 0, y: 0 }]]);
   if (results.length === 0) return { places, width: source.width, height: source.height };
   const columns = results.length === 1 ? 1 : 2;

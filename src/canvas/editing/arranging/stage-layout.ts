@@ -16,8 +16,9 @@ type Group = (Member & Point)[];
 const GAP = 56;
 const DOWN = 48;
 
-/** A group gives way to others by multiples of this. */
+/** A group gives way to others by multiples of this, and leaves at least so much between them. */
 const STEP = 40;
+const AIR = 24;
 
 const GRIDS: readonly Stage[] = ['structure', 'results', 'enhanced'];
 
@@ -70,7 +71,7 @@ export function stageLayout(hub: Box, members: readonly Member[], others: readon
 /** Moves a group down until nothing lies under it. */
 function giveWay(group: Group, taken: readonly Box[]): void {
   for (let down = overlap(group, taken); down > 0; down = overlap(group, taken)) {
-    shift(group, 0, Math.ceil(down / STEP) * STEP);
+    shift(group, 0, Math.ceil((down + AIR) / STEP) * STEP);
   }
 }
 

@@ -83,7 +83,12 @@ async function placeTemplate(template: WorkflowTemplate, at: Point | undefined, 
   const { x, y } = at ?? { x: centreX - FROM_CENTRE, y: centreY - FROM_CENTRE };
   const stamp = Date.now().toString(36) + randomBase36(2);
   const present = rebuildNodeIndex();
-  const newIds = new Map(template.nodes.map(({ id }, place) => [id, `tpl${stamp}${place}`]));
+  const newIds = new Map(
+    template.nodes.flatMap((record, place) => {
+      const members = nodeKind(record.type)?.members?.(record) ?? [];
+      return [record.id, ...members].map((id, at) => [id, `tpl${stamp}${place}${at ? `m${at}` : ''}`]);
+    }),
+  );
   const newId = (id: unknown) => (typeof id === 'string' && newIds.get(id)) || id;
 
   const made: { node: CanvasNode; height: number }[] = [];

@@ -1,4 +1,5 @@
 import Konva from 'konva';
+import { roomWorkedIn } from '../../graph/connected';
 import { graphPortForConnection } from '../../graph/connection-rules';
 import { registerCanvasMenu, registerNodeMenu } from '../../stage/menu/offers';
 import { type CanvasNode, type NodeCreation, type NodeKind, nodeKinds } from '../../stage/node-kinds';
@@ -48,7 +49,7 @@ export function offerNewNodes(): void {
       .filter((kind) => feeds(kind, target) && suits(kind, target))
       .map((kind) =>
         entry(kind, {
-          record: { room: target.vdRoom },
+          record: { room: roomWorkedIn(target) },
           at: ({ width, height }) => ({ x: x - width, y: y - height / 2 }),
           made(node) {
             connectMade(`${kind.create.label}节点已创建`, node, target);

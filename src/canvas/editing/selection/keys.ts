@@ -44,7 +44,7 @@ export function startSelectionKeys(): void {
   registerShortcut({
     section: 'selecting',
     action: '多选 / 框选',
-    keys: html`<kbd>Ctrl</kbd>+点击，或空白处左键拖框`,
+    keys: html`<kbd>Ctrl</kbd><span>+</span>点击，或空白处左键拖框`,
   });
   registerShortcut({ section: 'selecting', action: '框选方式', keys: html`左向右 = 完整包含；右向左 = 碰到即选` });
   registerShortcut({ section: 'selecting', action: '看大图', keys: html`<kbd>双击</kbd>图片，或${keyCaps('open')}` });

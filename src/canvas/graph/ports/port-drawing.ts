@@ -11,7 +11,7 @@ import { forgetPortPictures, PORT_PICTURE, type PortLook, portPicture } from './
 import { type GraphPort, graphPortHasConnection, graphPorts, isPanel, type PortSide } from './ports';
 
 /** The round ends of smaller ports cannot be seen. From so far away there are thousands, and each picture takes its time. */
-const SQUARE = 0.48;
+const SQUARE = 0.25;
 
 /** Around a port on the frame of a selected card, which has the same colour, in pixels. */
 const RING = 1.25;
@@ -61,6 +61,8 @@ export function offerPorts(nodes: Iterable<GraphPort['node']> = [], side: PortSi
 function drawPorts(context: Konva.Context): void {
   const pen = context._context;
   const ratio = context.canvas.getPixelRatio();
+  // To whole pixels of the screen, which are fewer or more than the window's.
+  const sharp = (length: number) => Math.round(length * ratio) / ratio;
   const { a: scale, e: left, f: top } = pen.getTransform();
   const { width, height } = pen.canvas;
   const part = { x: -left / scale, y: -top / scale, width: width / scale, height: height / scale };
@@ -75,11 +77,11 @@ function drawPorts(context: Konva.Context): void {
     if (isPanel(node)) continue;
     const look = portLook(node, side);
     const at = { x: (left + middle.x * scale) / ratio, y: (top + middle.y * scale) / ratio };
-    const x = Math.round(at.x - (PORT_PICTURE.width / 2) * size);
-    const y = Math.round(at.y - (PORT_PICTURE.height / 2) * size);
+    const x = sharp(at.x - (PORT_PICTURE.width / 2) * size);
+    const y = sharp(at.y - (PORT_PICTURE.height / 2) * size);
     if (size < SQUARE && !look.isConnected && !look.isOffered) {
-      const [width, height] = [Math.ceil(PORT_SCREEN_W * size), Math.round(PORT_SCREEN_H * size)];
-      pen.fillRect(Math.round(x + beside * size), Math.round(y + above * size), width, height);
+      const [width, height] = [Math.ceil(PORT_SCREEN_W * size * ratio) / ratio, sharp(PORT_SCREEN_H * size)];
+      pen.fillRect(sharp(x + beside * size), sharp(y + above * size), width, height);
     } else {
       const centre = { x: x + (PORT_PICTURE.width / 2) * size, y: y + (PORT_PICTURE.height / 2) * size };
       if (framed.has(node)) drawRing(pen, centre, size, ring);

@@ -5,7 +5,7 @@ import { type CanvasNode, nodeFromTarget } from '../../stage/node-kinds';
 import { nodesInHand, seenRect } from '../../stage/scene/hand';
 import { AS_PANEL, isHiddenFor, isSeen } from '../../stage/scene/hiding';
 import { childrenInView } from '../../stage/scene/scene-runtime';
-import { absRect, type Box, contains, rectIntersects, stageBox } from '../../stage/view/boxes';
+import { absRect, type Box, contains, lyingHeight, rectIntersects, stageBox } from '../../stage/view/boxes';
 import { type Point, zoom } from '../../stage/view/view';
 import { graphNodeEligible, graphNodeHasInput, graphNodeHasOutput } from '../node-ports';
 import { graphStore } from '../open-graph';
@@ -33,7 +33,7 @@ const MOST_OF_CARD = 0.18;
  * Small ports are taken hold of from further away, for their size. More of a card's width would not do: a long screenshot
  * could not be taken hold of between them.
  */
-const EASE = 1.6;
+const EASE = 3.2;
 
 /** Into so many fields each way a part is divided to find what covers a port. */
 const FIELDS = 32;
@@ -64,8 +64,8 @@ export function graphPortPoint(node: CanvasNode, side: PortSide): Point {
 }
 
 /** How large the ports of a card of this size in the world are, as a part of their usual size. */
-export function portSize({ width, height }: Size): number {
-  return Math.min(1, MOST_OF_CARD * zoom() * Math.min(height / PORT_SCREEN_H, width / REACH.x));
+export function portSize(card: Size): number {
+  return Math.min(1, (MOST_OF_CARD * zoom() * lyingHeight(card)) / PORT_SCREEN_H);
 }
 
 /** Whether an edge ends, or begins, at the node. */

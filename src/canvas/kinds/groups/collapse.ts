@@ -54,7 +54,9 @@ function collapseSelectionToCard(): void {
   const edges = realEdges();
   const template = clonePlain(templateOfNodes(ids, collapsedInternalEdges(edges, ids)));
   const count = template.nodes.length;
-  const others = nodes.flatMap(({ id, sceneNode }) => (ids.has(id) ? [] : [fastVisualNodeRect(sceneNode)]));
+  const others = nodes.flatMap(({ id, sceneNode }) => (ids.has(id) ? [] : { id, ...fastVisualNodeRect(sceneNode) }));
+  const own = targets.map(fastVisualNodeRect);
+  const over = others.flatMap((other) => (own.some((box) => sharedBox(box, other)) ? other.id : []));
   const { x, y } = fastVisualNodeRect(anchor);
   const wished = { x: Math.round(x), y: Math.round(y), width: COLLAPSED_W, height: COLLAPSED_H };
   const place = findFreeWorldSpot(wished, others);
@@ -70,7 +72,7 @@ function collapseSelectionToCard(): void {
     thumb: targets.map((node) => mediaNodeSource(node)).find(Boolean),
     count,
     anchor: anchor.vdId,
-    home: { x: wished.x, y: wished.y, card: { x: place.x, y: place.y } },
+    home: { x: wished.x, y: wished.y, card: { x: place.x, y: place.y }, over },
   });
   rebuildNodeIndex();
   raise([card]);

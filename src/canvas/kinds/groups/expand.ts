@@ -10,7 +10,7 @@ import { connect, graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { afterMutation } from '../../stage/after-mutation';
 import { arriving } from '../../stage/arrivals';
 import { taken } from '../../stage/history/places';
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import { type CanvasNode, nodeKind, picturesOf } from '../../stage/node-kinds';
 import { nodeById, nodeIndex, nodes, rebuildNodeIndex } from '../../stage/node-list';
 import { refuse, refused, type WorkOutcome } from '../../stage/node-work/work-outcome';
 import { projectScope } from '../../stage/project-scope';
@@ -80,7 +80,8 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<WorkOutcom
   }
   const home = homeOfUnmoved(card);
   bringHome(made, card, home ?? card.position());
-  if (!home) makeRoom(made, card);
+  // Earlier versions have not noted on what the members lay.
+  if (!home || home.over) makeRoom(made, card, home?.over);
   restack();
 
   const boundary = card.vdCollapsedBoundaryEdges;
@@ -127,7 +128,7 @@ function bringBack(own: readonly EdgeRecord[], proxies: readonly EdgeRecord[]): 
  */
 function leadFrom(made: readonly CanvasNode[], { to, port, role }: EdgeRecord): boolean {
   const target = nodeById(to);
-  const pictures = made.filter(isComparableNode);
+  const pictures = made.filter((node) => isComparableNode(node) || picturesOf(node)?.handedOn?.(node));
   const ends = pictures.filter((node) => !fedBy(node).some((next) => made.includes(next)));
   return (
     !!target &&
@@ -150,7 +151,7 @@ async function build(record: NodeRecord): Promise<CanvasNode | null> {
 }
 
 /** Where the member was in whose place the card still stands; undefined once the user has moved it. */
-function homeOfUnmoved(card: GroupNode): Point | undefined {
+function homeOfUnmoved(card: GroupNode): GroupNode['vdCollapsedHome'] {
   const home = card.vdCollapsedHome;
   return home && card.x() === home.card.x && card.y() === home.card.y ? home : undefined;
 }
@@ -165,10 +166,10 @@ function bringHome(made: readonly CanvasNode[], card: GroupNode, home: Point): v
   }
 }
 
-/** Members that would lie on other nodes give way to them. */
-function makeRoom(made: readonly CanvasNode[], card: GroupNode): void {
-  const own = new Set<CanvasNode>([...made, card]);
-  const occupied: Box[] = nodes.flatMap(({ sceneNode }) => (own.has(sceneNode) ? [] : [fastVisualNodeRect(sceneNode)]));
+/** Members that would lie on other nodes give way to them, but for those on which they have always lain. */
+function makeRoom(made: readonly CanvasNode[], card: GroupNode, over: readonly string[] = []): void {
+  const own = new Set([card.vdId, ...made.map(({ vdId }) => vdId), ...over]);
+  const occupied: Box[] = nodes.flatMap(({ id, sceneNode }) => (own.has(id) ? [] : [fastVisualNodeRect(sceneNode)]));
   const isCovering = (node: CanvasNode) => occupied.some((other) => sharedBox(fastVisualNodeRect(node), other));
   if (!made.some(isCovering)) return;
   for (const node of made) {

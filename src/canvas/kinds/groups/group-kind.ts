@@ -13,6 +13,7 @@ export const groupKind: NodeKind<GroupNode> = {
   build: rebuildCollapsedNode,
   write: (card) => storedUnlessChanged(card, describeGroup(card)),
   remapIds: withOwnMembers,
+  members: ({ template }) => templateOf(template).nodes.map(({ id }) => id),
   carried: ({ template }) => ({ template: forOtherProjects(templateOf(template)) }),
   open: expandCollapsedCard,
   badgeArea: PREVIEW,

@@ -7,7 +7,7 @@ import { collapsedBoundaryEdges, collapsedProxyEdges, collapsedRestoreEdges } fr
 import { graphStore } from '../../graph/open-graph';
 import { taken, withTaken } from '../../stage/history/places';
 import type { MediaTransform } from '../../stage/media/pictures';
-import { type CanvasNode, nodeKind, type RecordedPicture } from '../../stage/node-kinds';
+import { type CanvasNode, type MadePicture, nodeKind, type RecordedPicture } from '../../stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex } from '../../stage/node-list';
 import type { Point } from '../../stage/view/view';
 
@@ -27,8 +27,8 @@ interface GroupFields {
   vdCollapsedCount: number;
   /** The member in whose place the card was put. */
   vdCollapsedAnchor: string;
-  /** Where that member stood, and where the card was put: others may have been in its way. */
-  vdCollapsedHome: (Point & { card: Point }) | undefined;
+  /** Where that member stood, where the card was put, as others may have been in its way, and on which nodes members lay. */
+  vdCollapsedHome: (Point & { card: Point; over?: readonly string[] }) | undefined;
   /** The room that the user has given to all members at once. */
   vdRoom: string | undefined;
 }
@@ -71,15 +71,29 @@ export function mergedPictures({ vdCollapsedTemplate: template }: GroupNode): re
 /** The picture of a node that is merged into a card, as it would come back; undefined for any other node. */
 export function mergedPicture(id: string): RecordedPicture | undefined {
   const card = groupOf(id);
-  const record = card?.vdCollapsedTemplate.nodes.find((each) => each.id === id);
+  const record = card && memberOf(card, id);
   const picture = record && nodeKind(record.type)?.pictures?.recorded?.(record);
   return picture && { ...picture, room: card?.vdRoom || picture.room };
+}
+
+/** What others get of such a node in place of its picture. */
+export function mergedHandedOn(id: string): MadePicture | undefined {
+  const card = groupOf(id);
+  const record = card && memberOf(card, id);
+  return record && nodeKind(record.type)?.pictures?.recordedHandedOn?.(record);
+}
+
+function memberOf({ vdCollapsedTemplate: { nodes: members } }: GroupNode, id: string): NodeRecord | undefined {
+  return members.find((member) => member.id === id);
 }
 
 /** The members with pictures of which nothing else in the group was made, by their ids. */
 export function lastPictures({ vdCollapsedTemplate: { nodes: members, edges } }: GroupNode): string[] {
   const used = new Set(edges.map(({ from }) => from));
-  const hasPicture = (record: NodeRecord) => !!nodeKind(record.type)?.pictures?.recorded?.(record).source;
+  const hasPicture = (record: NodeRecord) => {
+    const kind = nodeKind(record.type)?.pictures;
+    return !!kind?.recorded?.(record).source || !!kind?.recordedHandedOn?.(record);
+  };
   return members.flatMap((record) => (hasPicture(record) && !used.has(record.id) ? record.id : []));
 }
 
@@ -109,8 +123,8 @@ export function keepForMembers(edges: readonly EdgeRecord[]): EdgeRecord[] {
   return groupsOnCanvas().flatMap((card) => {
     const own = collapsedBoundaryEdges(edges, collapsedMemberIds(card));
     if (own.length === 0) return [];
-    const known = new Set(card.vdCollapsedBoundaryEdges.map(({ id }) => id));
-    const more = own.filter(({ id }) => !known.has(id));
+    const known = new Set(card.vdCollapsedBoundaryEdges.flatMap((edge) => [edge.id, wayOf(edge)]));
+    const more = own.filter((edge) => !known.has(edge.id) && !known.has(wayOf(edge)));
     card.vdCollapsedBoundaryEdges = [...card.vdCollapsedBoundaryEdges, ...more];
     return proxyEdges(card, own);
   });
@@ -197,11 +211,11 @@ export function withOwnMembers(
   staysConnected = false,
 ): NodeRecord {
   const { nodes: members, edges } = templateOf(record.template);
-  const own = ownIds(newId);
-  const renew = (id: unknown): unknown => own.get(id) ?? newId(id);
   const stamp = Date.now().toString(36);
   const idAt = (place: number) => `${record.id}-${stamp}${place}`;
-  for (const [place, { id }] of members.entries()) own.set(id, idAt(place));
+  const own = members.map(({ id }, place) => (newId(id) === id ? idAt(place) : String(newId(id))));
+  const ids = new Map(members.map(({ id }, place) => [id as unknown, own[place]]));
+  const renew = (id: unknown): unknown => ids.get(id) ?? newId(id);
   const ends = (edge: EdgeRecord, place: number) => ({
     ...edge,
     id: `${record.id}-${stamp}e${place}`,
@@ -212,7 +226,7 @@ export function withOwnMembers(
     version: 1,
     nodes: members.map((member, place) => ({
       ...(nodeKind(member.type)?.remapIds?.(member, renew) ?? member),
-      id: idAt(place),
+      id: own[place] ?? member.id,
     })),
     edges: edges.map(ends),
   };
@@ -254,11 +268,11 @@ export function templateOf(stored: unknown): WorkflowTemplate {
 }
 
 export function homeOf(stored: unknown): GroupFields['vdCollapsedHome'] {
-  const { x, y, card } = asRecord(stored);
+  const { x, y, card, over } = asRecord(stored);
   const [left, top] = [asRecord(card).x, asRecord(card).y].map(number);
   const [homeX, homeY] = [x, y].map(number);
   if (homeX === undefined || homeY === undefined || left === undefined || top === undefined) return undefined;
-  return { x: homeX, y: homeY, card: { x: left, y: top } };
+  return { x: homeX, y: homeY, card: { x: left, y: top }, ...(Array.isArray(over) && { over }) };
 }
 
 export function edgesOf(stored: unknown): EdgeRecord[] {
@@ -269,13 +283,4 @@ export function edgesOf(stored: unknown): EdgeRecord[] {
 function standIn(id: string): string {
   if (nodeIndex.has(id)) return id;
   return groupOf(id)?.vdId ?? id;
-}
-
-/** The new ids of all members that are copied together: those of one group can be connected to those of another. */
-const copying = new WeakMap<(id: unknown) => unknown, Map<unknown, string>>();
-
-function ownIds(newId: (id: unknown) => unknown): Map<unknown, string> {
-  const known = copying.get(newId) ?? new Map<unknown, string>();
-  copying.set(newId, known);
-  return known;
 }

@@ -18,6 +18,7 @@ import { nodeKind, registerNodeKind } from '../../stage/node-kinds';
 import { nodeById, nodeIndex, nodes } from '../../stage/node-list';
 import { nodeReferences, setNodeReferences } from '../../stage/node-references';
 import { selection } from '../../stage/selection';
+import { type Box, fastVisualNodeRect, sharedBox } from '../../stage/view/boxes';
 import { openFreshProject, openTestNodes, toasts } from '../../test-nodes';
 import { buildGallery } from '../image/viewer/gallery';
 import { expandCollapsedCard } from './expand';
@@ -232,6 +233,15 @@ test('members come back to where they stood beside others, and a line that was c
   expect(places()).toEqual(before);
   expect(graphStore().serialize()).toMatchObject([{ id: 'e2' }]);
   expect(nodeReferences()).toEqual(references);
+
+  // Meanwhile, another node has come into the place of one of them.
+  await press();
+  nodeById('one')?.position({ x: 800, y: 0 });
+  await press();
+  await settled(5);
+  const boxes = ['a', 'b', 'one'].flatMap((id) => nodeById(id) ?? []).map(fastVisualNodeRect);
+  const [a, b, one] = boxes as [Box, Box, Box];
+  expect([a.x, sharedBox(b, one)]).toEqual([0, undefined]);
 });
 
 test('a line that has given way to another while its picture was merged does not come back', async () => {

@@ -42,6 +42,8 @@ let copied: readonly CopiedImage[] = [];
 let origin: Point = { x: 0, y: 0 };
 /** The picture on the system's clipboard that stands for them; null while it is still on its way there. */
 let standIn: string | null = '';
+/** Whether the user may have copied something in another program since. */
+let hasLeft = false;
 
 /** Selected text on the page is copied by the page. */
 export function hasNodesToCopy(): boolean {
@@ -50,6 +52,10 @@ export function hasNodesToCopy(): boolean {
 
 export function forgetCopies(): void {
   copied = [];
+}
+
+export function noteLeaving(): void {
+  hasLeft = true;
 }
 
 export function hasCopiedImages(): boolean {
@@ -72,6 +78,7 @@ export async function copySelectedImages(): Promise<void> {
   });
   copied = copies;
   standIn = null;
+  hasLeft = false;
   say(`已复制 ${copied.length} 张图`);
   const mark = await putOnClipboard(images[0]);
   if (copied === copies) standIn = mark;
@@ -90,7 +97,12 @@ async function putOnClipboard(node: CanvasNode | undefined): Promise<string> {
 
 /** Pastes what was copied last, here or in another program, at a point, under the pointer, or near the middle of the view. */
 export async function pasteLastCopied(at?: Point): Promise<void> {
-  await pasteFromClipboard(at, { areMeant: areCopiesMeant, paste: pasteCopiedImages });
+  await pasteFromClipboard(at, {
+    areLast: () => copied.length > 0 && standIn === null && !hasLeft,
+    mark: () => standIn ?? '',
+    areMeant: areCopiesMeant,
+    paste: pasteCopiedImages,
+  });
 }
 
 function areCopiesMeant({ mark, formats }: ClipboardContent): boolean {

@@ -70,6 +70,7 @@ export const imageKind: NodeKind<ImageNode> = {
         source: text(record.src) ?? '',
         label: pictureName({ vdLabel: text(record.label), vdFileName: fileName }) || '图片',
         turned: recordedTurn(record),
+        size: recordedSize(record),
         room: text(record.room) ?? '',
         isFinal: !!record.star,
         isFavorite: !!record.favorite,

@@ -4,11 +4,19 @@ import { registerCommand } from '../../../shell/keys/commands';
 import { keyCaps } from '../../../shell/keys/key-text';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { registerCanvasMenu } from '../../stage/menu/offers';
-import { copySelectedImages, forgetCopies, hasCopiedImages, hasNodesToCopy, pasteLastCopied } from './image-clipboard';
+import {
+  copySelectedImages,
+  forgetCopies,
+  hasCopiedImages,
+  hasNodesToCopy,
+  noteLeaving,
+  pasteLastCopied,
+} from './image-clipboard';
 
 /** Lets the user copy pictures, also into another project. */
 export function startImageClipboard(): void {
   onEnter(forgetCopies);
+  addEventListener('blur', noteLeaving);
   registerCommand({ id: 'copy', label: '复制', keys: ['Ctrl+C'], when: hasNodesToCopy, run: copySelectedImages });
   registerCanvasMenu((at) => [
     { section: 'add', id: 'paste', label: '粘贴剪贴板图片', run: () => pasteLastCopied(at) },

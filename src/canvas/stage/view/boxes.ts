@@ -90,6 +90,14 @@ export function boundsOf(nodes: readonly CanvasNode[]): Box | undefined {
   return unionOf(nodes.map((node) => node.getClientRect({ relativeTo: layers().main })));
 }
 
+/**
+ * How high a card would be if it lay on its side, at most 16:9: what is as large as its card allows is so by this, and looks
+ * the same on upright and on lying pictures of one width.
+ */
+export function lyingHeight({ width, height }: Pick<Box, 'width' | 'height'>): number {
+  return Math.min(height, (width * 9) / 16);
+}
+
 /** The smallest box around all of these. */
 export function unionOf(boxes: readonly Box[]): Box | undefined {
   return boxes.reduce<Box | undefined>((all, box) => {

@@ -2,7 +2,7 @@ import { clamp } from '../../../contract/numbers';
 import type { CanvasNode } from '../node-kinds';
 import { canvasNodes, type NodeEntry, nodeIndex } from '../node-list';
 import { mount } from '../stage';
-import { type Box, boundsOf, fastVisualNodeRect, isWithin, stageBox, unionOf, visualNodeRect } from './boxes';
+import { type Box, boundsOf, fastVisualNodeRect, grownBox, isWithin, stageBox, unionOf, visualNodeRect } from './boxes';
 import { freeArea } from './free-area';
 import { comingBoxes } from './free-place';
 import { roomForNodes, seenWorld } from './on-screen';
@@ -10,6 +10,9 @@ import { setView, shownView, withinZoom } from './view';
 
 /** The view is so many times as large as the node that it is brought to. */
 const ROOM_AROUND_NODE = 1.6;
+
+/** What is shown in the middle of the view keeps at least so far from all that floats over it, in pixels. */
+const AIR = 16;
 
 /** Shows every node, also those still being made, centred; an empty canvas goes back to its origin at zoom 1. */
 export function fitView(): void {
@@ -96,12 +99,12 @@ function showBox(box: Box, zoomIn: (area: Box) => number, besides = 0): void {
   const free = { ...all, width: Math.max(all.width / 2, all.width - besides) };
   const centred = centredIn(stageBox(), box, zoomIn);
   const beside = centredIn(free, box, zoomIn);
-  const isClear = ({ x, y, scale }: typeof centred) =>
+  const isClear = ({ x, y, scale }: typeof centred, air = 0) =>
     isWithin(
       { x: x + box.x * scale, y: y + box.y * scale, width: box.width * scale, height: box.height * scale },
-      free,
+      grownBox(free, -air),
     );
-  setView(!isClear(centred) && isClear(beside) ? beside : centred, 0);
+  setView(!isClear(centred, AIR) && isClear(beside) ? beside : centred, 0);
 }
 
 function centredIn(area: Box, box: Box, zoomIn: (area: Box) => number) {

@@ -59,7 +59,7 @@ export function startNavigation(): void {
   registerShortcut({
     section: 'view',
     action: '平移画布',
-    keys: html`<kbd>空格</kbd>+左键拖拽，或<kbd>中键</kbd>拖拽`,
+    keys: html`<kbd>空格</kbd><span>+</span>左键拖拽，或<kbd>中键</kbd>拖拽`,
   });
 }
 

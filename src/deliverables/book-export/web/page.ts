@@ -191,7 +191,7 @@ ${(product || crop) && pictures}
 <p class="faint">${surface || category}</p>
 <p>${brand}</p>
 <p class="faint">${note}</p>
-<footer><span>${price || '价格待定'}</span><span>× ${quantity}</span></footer>
+<footer><span>${price || '价格待定'}</span><span>×${quantity}</span></footer>
 </div>
 </article>`;
 }

@@ -21,11 +21,11 @@ import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { newSoftItem, softConfigDefaults } from '../../furnishing/items';
 import { startFurnishing } from '../../furnishing/start-furnishing';
 import { layoutConfigDefaults, storedLayoutConfig } from '../config/layout-config';
-import { takeBook } from '../plan/book';
+import { presentLayout, takeBook } from '../plan/book';
 import { layoutPageCopy, setLayoutPageCopy, withItems } from '../plan/page-copy';
 import { layoutMediaPages, layoutPagePlan } from '../plan/page-plan';
 import { startBooks } from '../start-books';
-import { followResults } from './connected-items';
+import { takeResults } from './connected-items';
 import { createLayoutNode } from './create-layout';
 import { isLayoutNode, type LayoutNode } from './layout-node';
 import { registerBookEditor } from './opening';
@@ -62,7 +62,10 @@ function makeBook(): LayoutNode {
   return card;
 }
 
-const labels = ({ vdLayout }: LayoutNode) => vdLayout.items.map(({ label }) => label).join('');
+const labels = (card: LayoutNode) =>
+  presentLayout(card)
+    .items.map(({ label }) => label)
+    .join('');
 
 test('selected pictures make a book, and go with their edges; an undo brings them back with their words', async () => {
   setSelection([await putPicture('甲'), await putPicture('乙'), await putPicture('丙')], true);
@@ -176,7 +179,7 @@ test('a book that a generator feeds has what that has made by now, without what 
     if ('end' in run) run.end();
   };
   endRun();
-  expect(labels(card)).toBe('甲乙丙');
+  expect([labels(card), card.vdLayout.columns]).toEqual(['甲乙丙', 2]);
   setSelection(canvasNodes(), true);
   expect(labels(makeBook())).toBe('甲乙丙');
   await undo();
@@ -184,18 +187,15 @@ test('a book that a generator feeds has what that has made by now, without what 
   deleteNodes(new Set(['乙']));
   const steps = historyDepth();
   endRun();
-  expect(historyDepth()).toEqual(steps);
-  followResults(card);
-  expect(labels(card)).toBe('丙');
-  // What was written for it is there again, too.
-  await undo();
+  takeResults(card);
+  expect([historyDepth(), labels(card)]).toEqual([steps, '丙']);
   await undo();
   expect([labels(card), nodeById('乙') !== undefined]).toEqual(['乙丙', true]);
 
   // An earlier version has noted nothing of what was taken out.
   const { dropped: _, ...earlier } = card.vdLayout;
   card.vdLayout = storedLayoutConfig(earlier);
-  for (let look = 0; look < 2; look += 1) followResults(card);
+  for (let look = 0; look < 2; look += 1) takeResults(card);
   expect(labels(card)).toBe('乙丙');
   // In another project, there is neither the generator nor what it has made.
   select(card);
@@ -204,7 +204,7 @@ test('a book that a generator feeds has what that has made by now, without what 
   const [copy] = (await instantiateTemplate(template)).filter(isLayoutNode);
   if (!copy) throw new Error('no book');
   deleteNodes(new Set(['render', '甲', '乙', '丙']));
-  followResults(copy);
+  takeResults(copy);
   expect(labels(copy)).toBe('乙丙');
 });
 

@@ -1,6 +1,5 @@
-import { changeFields } from '../../../canvas/editing/history/fields';
 import { graphInputNodesForPort } from '../../../canvas/graph/connected';
-import { isGroupNode, isOnCanvas, lastPictures } from '../../../canvas/kinds/groups/group-node';
+import { isGroupNode, lastPictures } from '../../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import type { CanvasNode, LostInput } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
@@ -10,7 +9,7 @@ import { standsFor } from '../../../generation/newest-results';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
 import { storedContext } from '../../../generation/results/generation-context';
 import { layoutItemFromMember, layoutItemFromNode } from '../config/items';
-import { type LayoutConfig, type LayoutItem, layoutConfigDefaults } from '../config/layout-config';
+import { type LayoutConfig, type LayoutItem, layoutConfigDefaults, usualColumns } from '../config/layout-config';
 import { withItems } from '../plan/page-copy';
 import type { LayoutNode } from './layout-node';
 import { bookHasChanged } from './shown-page';
@@ -60,41 +59,31 @@ function byCamera(...nodes: [one: CanvasNode, other: CanvasNode]): number {
 export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolean {
   const { vdLayout: layout } = card;
   const added = missing(items, layout.items);
-  if (added.length > 0) changeBook(card, { ...layout, items: [...layout.items, ...added] });
+  if (added.length > 0) changeBook(card, withMore(layout, added));
   return added.length > 0;
 }
 
-/**
- * A generator that feeds a book has made more since, or what it has made is gone: the book has what there is. Only what goes is
- * an undo step: words can go with it.
- */
-export function followResults(card: LayoutNode): void {
-  const inputs = graphInputNodesForPort(card, 'media');
-  // In another project, a copy of the book has its pictures without what has made them.
-  const isFedBy = (id = '') => inputs.some(({ vdId }) => vdId === id);
-  takeResults(
-    card,
-    card.vdLayout.items.filter(({ fedBy, sourceNodeId = '' }) => !isFedBy(fedBy) || isOnCanvas(sourceNodeId)),
-  );
-}
-
-/** The same at the end of a run, which is an undo step of its own: what is gone stays until somebody looks at the book. */
-export function takeResults(card: LayoutNode, present: readonly LayoutItem[] = card.vdLayout.items): void {
+/** What the generators that feed a book have made since comes into it. The run is the undo step. */
+export function takeResults(card: LayoutNode): void {
   const { vdLayout: layout } = card;
   const inputs = graphInputNodesForPort(card, 'media');
   const runs = inputs.filter(({ vdType }) => vdType === 'generator').map(({ vdId }) => itemsOf(vdId));
-  const dropped = layout.dropped ?? leftOutOf(runs, present);
-  const added = missing(runs.flat(), present).filter(({ sourceNodeId = '' }) => !dropped.includes(sourceNodeId));
-  const isLess = present.length < layout.items.length;
+  const dropped = layout.dropped ?? leftOutOf(runs, layout.items);
+  const added = missing(runs.flat(), layout.items).filter(({ sourceNodeId = '' }) => !dropped.includes(sourceNodeId));
   const isNoted = layout.dropped !== undefined || dropped.length === 0;
-  if (added.length === 0 && !isLess && isNoted) return;
-  const vdLayout = { ...withItems(layout, [...present, ...added]), dropped };
-  if (isLess) {
-    changeFields<LayoutNode>(card, { vdLayout });
-    return;
-  }
-  changeBook(card, vdLayout);
+  if (added.length === 0 && isNoted) return;
+  changeBook(card, { ...withMore(layout, added), dropped });
   afterMutation(undefined, [card]);
+}
+
+/** Until a book has several pictures, nobody has said how many a page is to have. */
+function withMore(layout: LayoutConfig, added: readonly LayoutItem[]): LayoutConfig {
+  const items = [...layout.items, ...added];
+  return {
+    ...layout,
+    items,
+    columns: layout.items.length > 1 ? layout.columns : Math.max(layout.columns, usualColumns(items)),
+  };
 }
 
 /** Of a run of which a book has some pictures, the user has taken the others out. */

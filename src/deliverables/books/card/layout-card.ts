@@ -86,8 +86,7 @@ function face(card: LayoutNode): Piece[] {
 }
 
 function summaryOf(card: LayoutNode): string {
-  const { vdLayout: layout } = card;
-  const { softs } = shownPage(card).book;
+  const { layout, softs } = shownPage(card).book;
   const written = layout.pageCopy.filter(({ body }) => body.trim()).length;
   return joined(
     layoutStyleMeta(layout).label,

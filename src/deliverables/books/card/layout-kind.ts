@@ -2,15 +2,17 @@ import { KIND_TRAITS } from '../../../canvas/cards/kind-traits';
 import { storedUnlessChanged } from '../../../canvas/cards/stored-record';
 import { FED_WITH_PICTURES } from '../../../canvas/kinds/image/import/feed-pictures';
 import type { NodeKind } from '../../../canvas/stage/node-kinds';
+import { nodeById } from '../../../canvas/stage/node-list';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import { asRecord, isRecord } from '../../../contract/plain';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
 import { WRITING_STEP } from '../../copywriting/writing-step';
 import { withCurrentItems } from '../config/items';
 import { storedLayoutConfig } from '../config/layout-config';
+import { presentLayout } from '../plan/book';
 import { addConnected, bookOf, removeDisconnected } from './connected-items';
 import { bookName, describeLayout, rebuildLayoutNode } from './layout-card';
-import type { LayoutNode } from './layout-node';
+import { isLayoutNode, type LayoutNode } from './layout-node';
 import { openBook } from './opening';
 import { pageAsPicture } from './shown-page';
 import { takeIntoBook } from './taking-pictures';
@@ -23,7 +25,11 @@ export const layoutKind: NodeKind<LayoutNode> = {
   write: (card) => storedUnlessChanged(card, describeLayout(card)),
   remapIds: (record, newId) => ({ ...record, layout: withNewIds(asRecord(record.layout), newId) }),
   // Elsewhere, its pictures are as they are seen here, and not as they were when they came into the book.
-  carried: ({ layout }) => ({ layout: withoutProjectName({ ...withCurrentItems(storedLayoutConfig(layout)) }) }),
+  carried({ id, layout }) {
+    const card = nodeById(id);
+    const present = isLayoutNode(card) ? presentLayout(card) : storedLayoutConfig(layout);
+    return { layout: withoutProjectName({ ...withCurrentItems(present) }) };
+  },
   create: {
     label: '版式输出',
     labelFor: (source) => bookName(designModeOfNode(source)),
@@ -41,7 +47,8 @@ export const layoutKind: NodeKind<LayoutNode> = {
   graph: { inputAdded: addConnected, inputRemoved: removeDisconnected },
   work: WRITING_STEP,
   words: {
-    describe({ vdLayout: layout }) {
+    describe(card) {
+      const layout = presentLayout(card);
       const short = `版式输出 · ${layout.items.length} 张`;
       return {
         short,

@@ -46,7 +46,8 @@ export function shownPage(card: LayoutNode): Shown {
   const book = takeBook(card);
   const pages = layoutPagePlan(book.layout, book.softs).length;
   const page = clamp(card.vdLayoutDesiredPage, 0, pages - 1);
-  const version = JSON.stringify([page, today(), book.layout, book.softs], (_, value) =>
+  const made = [...book.pictures.values()].map(({ version }) => version);
+  const version = JSON.stringify([page, today(), book.layout, book.softs, made], (_, value) =>
     typeof value === 'string' && value.startsWith('data:') ? mediaSourceToken(value) : value,
   );
   const now = { book, page, pages, version, change, layout: card.vdLayout };

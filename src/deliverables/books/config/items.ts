@@ -1,4 +1,4 @@
-import { mergedPicture } from '../../../canvas/kinds/groups/group-node';
+import { mergedHandedOn, mergedPicture } from '../../../canvas/kinds/groups/group-node';
 import { isImageNode, pictureName, UNNAMED_PICTURE } from '../../../canvas/kinds/image/image-node';
 import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
@@ -14,7 +14,7 @@ const UNNAMED = '效果图';
 const DROPPED = '拖入图片';
 
 /** How tools call what they have made of a picture. Behind some of their words is its own name. */
-const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标记图|软装植入)(?=\s|$)/;
+const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标记图?|软装植入)(?=\s|$)/;
 const BEFORE_NAME = /^(高清放大[^·]*·\s*短边\s*\d+|本地放大[^·]*|标记图|文生图|视觉平面)\s*·\s*/;
 const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|正稿|变体\s*\d+))+$/;
 
@@ -31,7 +31,7 @@ export function layoutItemFromMember(
   before: Pick<LayoutItem, 'label' | 'room'> = { label: UNNAMED, room: currentRoom() },
 ): LayoutItem | undefined {
   const picture = mergedPicture(sourceNodeId);
-  if (!picture?.source) return undefined;
+  if (!picture?.source) return mergedHandedOn(sourceNodeId) && { ...before, sourceNodeId, src: '' };
   return {
     sourceNodeId,
     src: picture.source,
@@ -56,12 +56,13 @@ function toldRoom(room: string): string {
   return room.trim() === UNNAMED_ROOM ? '' : room;
 }
 
-/** Files are often numbered for their order alone. */
+/** Files are often numbered for their order alone, and the camera's own number stays before the words of the user. */
 const NUMBERED = /^\d+[-_.、]\s*(?=\D)/;
+const CAMERA_NUMBER = /^(\d+\s+)?(IMG|DSC|DSCF|DJI|PXL)[-_ ]?[\d_-]{3,}\s+(?=\D)/i;
 
 /** What stands below a picture; empty where there is nothing to say that a client would understand. */
 export function captionOf({ label, room }: Pick<LayoutItem, 'label' | 'room'>): string {
-  const name = label.trim().replace(NUMBERED, '');
+  const name = label.trim().replace(NUMBERED, '').replace(CAMERA_NUMBER, '');
   const saysNothing = !name || name === UNNAMED || name === DROPPED || isPlainName(name);
   return saysNothing ? room.trim() : name;
 }

@@ -67,13 +67,17 @@ export function layoutConfigDefaults(items: LayoutItem[], mode?: unknown): Layou
     pageCopy: [],
     style: 'editorial',
     theme: 'light',
-    columns: items.length > 1 ? 2 : 1,
+    columns: usualColumns(items),
     aspect: isVisual ? '1:1' : '16:9',
     visionEngine: '',
     visionModel: '',
     items,
     dropped: [],
   };
+}
+
+export function usualColumns({ length }: readonly LayoutItem[]): number {
+  return length > 1 ? 2 : 1;
 }
 
 /** What a file says of a book. What cannot be one counts as not said; what this version does not know stays. */

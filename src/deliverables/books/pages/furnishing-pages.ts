@@ -91,7 +91,7 @@ function cardPieces(item: SoftItem, place: number, card: Box, book: Book, sheet:
     ...pieces,
     setText(priceOf(item, '价格待定'), strong, { ...foot, width: width * 0.7 }),
     setText(
-      `× ${item.qty || 1}`,
+      `×${item.qty || 1}`,
       { ...strong, weight: 500 },
       { ...foot, x: x + width, width: width * 0.3, align: 'right' },
     ),

@@ -1,3 +1,5 @@
+import { graphInputNodesForPort } from '../../../canvas/graph/connected';
+import { isOnCanvas, mergedHandedOn } from '../../../canvas/kinds/groups/group-node';
 import { takeOriginal } from '../../../canvas/stage/media/outputs';
 import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
@@ -10,6 +12,7 @@ import { placesOn } from '../../furnishing/places';
 import { captionOf, withCurrentItems } from '../config/items';
 import type { LayoutConfig, LayoutItem } from '../config/layout-config';
 import { type FurnishingPictures, furnishingPictures } from './furnishing-pictures';
+import { withItems } from './page-copy';
 import { softConfigsForLayout } from './page-plan';
 
 /** A picture that a book shows: a file of its project, or any address. */
@@ -20,7 +23,11 @@ export interface BookPicture extends SeenPicture {
   marks?: readonly Point[];
   /** For one that is no file: makes it, as an address. */
   make?(): Promise<string>;
+  /** Another one for every other look of what is made. */
+  version?: string;
 }
+
+type BookNode = CanvasNode & { vdLayout: LayoutConfig };
 
 /** A book as it is at one moment. It can still be drawn when its project has left the canvas, or has changed. */
 export interface Book {
@@ -32,8 +39,21 @@ export interface Book {
   furnishing: ReadonlyMap<SoftItem, FurnishingPictures>;
 }
 
+/**
+ * What a node's book holds now: not what connected generators have made and is gone. An undo can bring that back, with the
+ * words that were written for it.
+ */
+export function presentLayout(node: BookNode): LayoutConfig {
+  const { vdLayout: layout } = node;
+  const fedBy = new Set(graphInputNodesForPort(node, 'media').map(({ vdId }) => vdId));
+  const isThere = ({ fedBy: generator = '', sourceNodeId = '' }: LayoutItem) =>
+    // In another project, a copy of the book has its pictures without what has made them.
+    !fedBy.has(generator) || isOnCanvas(sourceNodeId);
+  return layout.items.every(isThere) ? layout : withItems(layout, layout.items.filter(isThere));
+}
+
 /** Takes the book of a node as it is now; `layout` is what an editor has made of it. */
-export function takeBook(node: CanvasNode & { vdLayout: LayoutConfig }, layout = node.vdLayout): Book {
+export function takeBook(node: BookNode, layout = presentLayout(node)): Book {
   const current = copyStored(withCurrentItems(layout));
   const softs = copyStored(softConfigsForLayout(node));
   return {
@@ -49,11 +69,16 @@ function pictureOf(item: LayoutItem, place: number, softs: readonly SoftConfig[]
   const { src, turned, sourceNodeId } = item;
   const name = captionOf(item) || `第 ${place + 1} 张图片`;
   const node = nodeById(sourceNodeId);
-  if (!node) return { src, turned, name };
+  if (!node) {
+    const merged = src ? undefined : mergedHandedOn(sourceNodeId ?? '');
+    return { src, turned, name, ...(merged && { make: () => merged.make(), version: merged.version }) };
+  }
   const marks = softs
     .flatMap(({ items }) => items.flatMap((piece) => placesOn(node, piece)))
     .map(([x1, y1, x2, y2]) => ({ x: (x1 + x2) / 2, y: (y1 + y2) / 2 }));
   // What is drawn on a photograph belongs to its picture.
-  const isMade = !!picturesOf(node)?.handedOn?.(node);
-  return isMade ? { src: '', name, marks, make: takeOriginal(node) } : { src, turned, name, marks };
+  const made = picturesOf(node)?.handedOn?.(node);
+  return made
+    ? { src: '', name, marks, make: takeOriginal(node), version: made.version }
+    : { src, turned, name, marks };
 }

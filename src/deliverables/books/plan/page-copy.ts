@@ -11,11 +11,14 @@ export interface PageWords {
 /** So many pictures are called by their names. */
 const MOST_NAMES = 3;
 
+/** Results are called by their cameras: the designer's, and none of the client's words. */
+const BY_CAMERA = /机位 \d+$/;
+
 /** What a page says as long as nobody has written anything for it. */
 export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): PageWords {
   const rooms = distinct(items.map(({ room }) => room));
   const labels = distinct(items.map(captionOf));
-  const views = labels.filter((label) => !rooms.includes(label));
+  const views = labels.filter((label) => !rooms.includes(label) && !BY_CAMERA.test(label));
   // Files are often called like the room that they show: the first of several would be wrong for the others.
   const names = labels.length <= MOST_NAMES ? labels.join(' / ') : '';
   const title = rooms.join(' / ') || names || '空间叙事';

@@ -15,6 +15,9 @@ import type { SoftNode } from '../soft-node';
 import { softInputSources } from '../sources';
 import { softVisionTarget } from '../vision-choices';
 
+/** What has failed is read within so many milliseconds. */
+const READING = 4000;
+
 /** A list that is being edited, and what the user can do with it. */
 export interface Editing {
   readonly list: SoftConfig;
@@ -46,6 +49,7 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
   const live = () => nodeNow(node);
   const searched = new Set<string>();
   let deleted: { item: SoftItem; place: number } | null = null;
+  let toldAt = 0;
 
   const editing = {
     // Replaced by each change, and never patched.
@@ -67,8 +71,10 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     isSearched: ({ id }: SoftItem) => searched.has(id),
     held: () => live().vdSoft,
     change(fields: Partial<SoftConfig>) {
-      editing.list = { ...editing.list, ...fields };
-      draw();
+      // Whoever goes on by hand has done with what failed.
+      const isRead = performance.now() - toldAt > READING;
+      if (editing.told.tone === 'failed' && isRead) editing.told = { words: '', tone: 'done' };
+      take(fields);
     },
     changeItem: ({ id }: SoftItem, fields: Partial<SoftItem>) =>
       editing.change({ items: withChange(editing.list.items, id, fields) }),
@@ -118,18 +124,25 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     },
   };
 
+  /** What comes by itself is no answer to what was told. */
+  function take(fields: Partial<SoftConfig>): void {
+    editing.list = { ...editing.list, ...fields };
+    draw();
+  }
+
   function tell(words: string, tone: Editing['told']['tone']): void {
     deleted = null;
+    toldAt = performance.now();
     editing.told = { words, tone };
     draw();
   }
 
   const endEditing = beginEditing(nodeId, {
     items: () => editing.list.items,
-    change: (itemId, fields) => editing.change({ items: withChange(editing.list.items, itemId, fields) }),
+    change: (itemId, fields) => take({ items: withChange(editing.list.items, itemId, fields) }),
     add(found) {
       const { visionEngine, visionModel } = live().vdSoft;
-      editing.change({ items: mergeSoftItems(editing.list.items, found).items, visionEngine, visionModel });
+      take({ items: mergeSoftItems(editing.list.items, found).items, visionEngine, visionModel });
     },
     tell,
   });

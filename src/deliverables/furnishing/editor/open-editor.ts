@@ -6,6 +6,7 @@ import { asRecord } from '../../../contract/plain';
 import { makeEditor } from '../../../tools/workbench/editor-shell';
 import { CROP_THUMB_EDGE, softItemCropDataURL } from '../crops';
 import { SOFT_TITLE, type SoftConfig, type SoftItem, storedSoftConfig } from '../items';
+import { openList } from '../lists';
 import type { SoftNode } from '../soft-node';
 import { editingOf } from './editing';
 import { openRenderings } from './renderings';
@@ -46,7 +47,7 @@ export function openSoftEditor(node: SoftNode): void {
       for (const item of editing.list.items) {
         const cropThumb = item.cropThumb ? '' : await softItemCropDataURL(item, CROP_THUMB_EDGE);
         if (!shell.mask.isConnected) return;
-        if (cropThumb) editing.changeItem(item, { cropThumb });
+        if (cropThumb) openList(node.vdId)?.change(item.id, { cropThumb });
       }
     }
 

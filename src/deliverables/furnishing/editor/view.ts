@@ -34,7 +34,7 @@ export function editorTools(editing: Editing): TemplateResult {
 }
 
 export function editorBody(editing: Editing, renderings: Renderings): TemplateResult {
-  const { list, told, deleted, isSearched, add, putBack } = editing;
+  const { list, told, deleted, isExtracting, isSearched, add, putBack } = editing;
   const begin = ({ currentTarget }: Event) => {
     const rows = currentTarget instanceof Element && currentTarget.closest('.soft-list');
     add();
@@ -52,7 +52,7 @@ export function editorBody(editing: Editing, renderings: Renderings): TemplateRe
         <button class="button" type="button" @click=${begin}>＋ 添加软装</button>
       </header>
       <div class="soft-rows">
-        ${list.items.length ? nothing : html`<p>还没有软装，点“添加软装”开始录入。</p>`}
+        ${list.items.length || isExtracting ? nothing : html`<p>还没有软装，点“添加软装”开始录入。</p>`}
         ${repeat(
           list.items,
           ({ id }) => id,

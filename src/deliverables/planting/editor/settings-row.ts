@@ -1,9 +1,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { choice } from '../../../canvas/editing/controls/choice';
 import { choiceButtons, textField } from '../../../canvas/editing/controls/fields';
-import { currentRecipe } from '../../../generation/recipes/current-recipe';
+import { engineOfRecipe } from '../../../generation/recipes/current-recipe';
 import { enginesWithKeys } from '../../../generation/recipes/engines-with-keys';
-import { USUAL_ENGINE } from '../../../generation/recipes/recipe';
 import { loadConfigs } from '../../../providers/engine-configs';
 import { inpaintRouteFor } from '../../../providers/registry/capabilities';
 import { engineOf } from '../../../providers/registry/engines';
@@ -74,6 +73,6 @@ export function settingsRow({ config, change }: PlantingEditing): TemplateResult
 }
 
 function routeOf({ engine, model }: SoftPlantConfig): keyof typeof ROUTES {
-  const id = engine || currentRecipe()?.engineId || USUAL_ENGINE;
+  const id = engine || engineOfRecipe();
   return inpaintRouteFor(id, model || loadConfigs()[id]?.model || engineOf(id)?.model);
 }

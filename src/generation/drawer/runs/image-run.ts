@@ -97,7 +97,7 @@ export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recip
         try {
           return await askPatiently(engineId, { ...(await request), signal, delivery });
         } catch (failure) {
-          giveUpSize(recipe, failure);
+          if (scope.isOpen()) giveUpSize(recipe, failure);
           throw failure;
         }
       },

@@ -144,6 +144,19 @@ test('what is tried again is asked for as before, unless the drawer has been tol
   expect(await again()).toBe('1K');
 });
 
+test('a size that a service refuses is not given up in the recipe of another project', async () => {
+  const image = await photograph('a');
+  const refused = async () => refusal(400, 'unsupported size');
+  const leaving = async () => {
+    openProject('公寓');
+    replaceRecipe({ ...recipe, size: '2K' });
+    return refused();
+  };
+  engine.fates = [leaving, ...Array.from({ length: 20 }, () => refused)];
+  await runGenerate([image], { ...recipe, batch: 1, size: '2K' });
+  expect(currentRecipe()?.size).toBe('2K');
+});
+
 test('a size that a service refuses is given up; one that it does not keep is told of', async () => {
   const image = await photograph('a');
   const large = { ...recipe, batch: 1, size: '2K' };

@@ -24,7 +24,7 @@ export function checkSize(size: string, { w, h }: { w: number; h: number }): voi
 export function giveUpSize(recipe: Recipe, failure: unknown): void {
   const live = currentRecipe();
   if (!(failure instanceof EngineError) || !/size|尺寸/i.test(failure.message)) return;
-  if (live?.size !== recipe.size || live.size === 'auto') return;
+  if (live?.size !== recipe.size || live.size === 'auto' || live.engineId !== recipe.engineId) return;
   chooseOutput({ size: 'auto' });
   say('该模型可能不支持所选尺寸档，已自动降级为「跟随原图」，请重试', true);
 }

@@ -185,7 +185,9 @@ describe('loading', () => {
       expect(await move('new', 1)).toMatchObject({ ok: true });
       expect(await cardsAfterReopening()).toBe(`${cards} new1`);
       expect(await reopen()).toMatchObject({ source: 'primary', journalWarning: '' });
-      expect(keptFiles().length).toBe(kept);
+      expect(keptFiles().filter((name) => name.includes('unreadable')).length).toBe(kept);
+      // What was done since the backup is kept, too.
+      if (source === 'backup') expect(keptTexts()).toMatch(/"one".*"x"/s);
     },
   );
 
@@ -311,6 +313,27 @@ describe('a folder that is not as it was left', () => {
     expect(await cardsAfterReopening()).toBe('mine0');
     expect(keptTexts()).toContain('theirs');
     expect(keptTexts()).toContain('latest');
+  });
+
+  test('so is what a synchronising program has put beside the canvas, because two computers had changed it', async () => {
+    await saveCanvas(project, canvasOf(card('a'), card('b')));
+    await move('a', 1);
+    const [own, change] = [readFileSync(files.base, 'utf8'), readFileSync(files.journal, 'utf8')];
+    const beside = (name: string, text: string) => writeFileSync(join(project, 'Config', name), text);
+    beside('canvas (王宁的冲突副本 2026-01-05).json', JSON.stringify(canvasOf(card('a'), card('theirs'))));
+    beside('canvas.journal-OFFICE.jsonl', change.replaceAll('"a"', '"latest"').replace(/,"sum":"\w+"/, ''));
+    // It says nothing else than the canvas itself.
+    beside('canvas.sync-conflict-20260105-101500-ABC.json', own.replace('"x": 0', '"x": 1'));
+    beside('canvas (1).json', own.slice(0, 200));
+    expect(await cardsAfterReopening()).toBe('a1 b0');
+    expect(keptTexts()).toContain('theirs');
+    expect(keptTexts()).toContain('latest');
+    const kept = keptFiles();
+    expect(await move('b', 2)).toMatchObject({ ok: true, replaced: true });
+    expect(await move('b', 3)).not.toHaveProperty('replaced');
+    expect(await cardsAfterReopening()).toBe('a1 b3');
+    expect(keptFiles()).toEqual(kept);
+    expect(existsSync(join(project, 'Config', 'canvas (1).json'))).toBe(true);
   });
 
   test('a project whose file a synchronising program brings last is not taken for another one', async () => {

@@ -6,6 +6,7 @@ import { withCanvasLock } from './canvas-lock';
 import { canvasKey } from './canvas-paths';
 import { keepOurs } from './giving-way';
 import { plainState } from './live-state';
+import { keepOthersBeside } from './others-beside';
 import { readCanvas } from './read-canvas';
 
 /** A project's canvas as the window loads it: from the cache while its files are unchanged. */
@@ -23,6 +24,8 @@ export function loadCanvasState(projectPath: string): Promise<CanvasLoadResult> 
       const replaced =
         cached && (await keepOurs(cached, typeof found === 'string' ? await projectIdIn(projectPath) : found));
       if (typeof found !== 'string') {
+        // The next save tells the user where it is.
+        if (await keepOthersBeside(found)) found.replaced = true;
         canvasCache.set(key, found);
         return { ...loaded(found, found.source), ...(replaced && { replaced }) };
       }

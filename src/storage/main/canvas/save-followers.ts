@@ -11,8 +11,11 @@ export const followCanvasSaves = saves.follow;
 
 export const tellSaveFollowers = saves.tellInTurn;
 
-/** Which canvas gives way to the other, when two computers have changed a project. */
-export type Replaced = 'theirs' | 'ours';
+/**
+ * Which canvas gives way to the other, when two computers have changed a project; or the latest one, as far as it can be
+ * read, to its backup.
+ */
+export type Replaced = 'theirs' | 'ours' | 'latest';
 
 type Keep = (projectPath: string, state: CanvasState, which: Replaced) => Promise<unknown>;
 

@@ -36,9 +36,9 @@ export async function miniature(bytes: Buffer, width: number): Promise<(ImageSiz
   return made && { png: Buffer.from(made.png), w: made.full.width, h: made.full.height };
 }
 
-/** The picture upright as PNG; null when it cannot be decoded. */
-export async function uprightPNG(bytes: Buffer): Promise<Buffer | null> {
-  const made = await work((process) => process.run('convert', { source: bytes }));
+/** The picture upright as PNG; null when it cannot be decoded. A brief one is made for a moment, and in half the time. */
+export async function uprightPNG(bytes: Buffer, { isBrief = false } = {}): Promise<Buffer | null> {
+  const made = await work((process) => process.run('convert', { source: bytes, isBrief }));
   return made && Buffer.from(made.png);
 }
 

@@ -21,8 +21,8 @@ export interface PictureProcessJobs {
   check(source: PictureSource): Promise<Size>;
   /** How much of a picture is bare white paper, from 0 to 1. */
   paper(source: PictureSource): Promise<number>;
-  /** The picture upright as PNG, as it is or at a given width, and its full size. */
-  convert(job: { source: PictureSource; width?: number }): Promise<{ full: Size; png: Uint8Array }>;
+  /** The picture upright as PNG, as it is or at a given width, and its full size. Nobody keeps the file of a brief one. */
+  convert(job: { source: PictureSource; width?: number; isBrief?: boolean }): Promise<{ full: Size; png: Uint8Array }>;
   /** The picture as JPEG, on white. */
   jpeg(source: PictureSource): Promise<Uint8Array>;
   /** The picture mirrored and then turned by so many degrees, in a file of the type that its ending says. */
@@ -68,10 +68,15 @@ const jobs: PictureProcessJobs = {
     return Array.from({ length: 32 ** 2 }, isWhite).filter(Boolean).length / 32 ** 2;
   },
 
-  async convert({ source, width }) {
+  async convert({ source, width, isBrief }) {
     const metadata = await open(source).metadata();
     const picture = open(source).autoOrient();
-    const png = await withMemory(metadata, () => picture.resize({ width }).png().toBuffer());
+    const png = await withMemory(metadata, () =>
+      picture
+        .resize({ width })
+        .png({ compressionLevel: isBrief ? 2 : 6 })
+        .toBuffer(),
+    );
     return { full: metadata.autoOrient, png };
   },
 

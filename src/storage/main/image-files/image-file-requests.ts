@@ -29,7 +29,7 @@ export function registerImageFileRequests(): void {
   );
   handle('project:revealImage', storedImage, ({ projectPath, name }) => revealImage(projectPath, name));
   handle('clipboard:writeImage', z.string(), writeClipboardImage);
-  handle('clipboard:read', nothing, readClipboard);
+  handle('clipboard:read', z.string(), readClipboard);
   handle('clipboard:paste', nothing, pasteIntoPage);
   handle('clipboard:clear', nothing, () => clipboard.clear());
 }

@@ -7,7 +7,7 @@ import { readVersions } from './version-files';
 
 const VERSION_AUTO_INTERVAL_MS = 600_000;
 
-const REPLACED = { theirs: '别处的更改', ours: '载入别处更改前的画布' };
+const REPLACED = { theirs: '别处的更改', ours: '载入别处更改前的画布', latest: '存档损坏前的更改' };
 
 /** How often at most a project's versions are looked at. */
 const CHECK_INTERVAL_MS = 30_000;

@@ -1,4 +1,4 @@
-import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../../canvas/editing/history/creation';
+import { addToCapture, beginCreationCapture } from '../../../canvas/editing/history/creation';
 import { fedBy } from '../../../canvas/graph/connected';
 import type { ImageFields } from '../../../canvas/kinds/image/add-image';
 import { besideNode } from '../../../canvas/kinds/image/beside-node';
@@ -8,6 +8,7 @@ import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { fastVisualNodeRect } from '../../../canvas/stage/view/boxes';
 import type { Placed } from '../../../orders/order';
+import { commitRunStep } from '../../../orders/undone/run-step';
 import type { ToolNode } from '../../tool-node';
 
 const GAP = 40;
@@ -27,7 +28,7 @@ export async function placeRepaired(scope: ProjectScope, label: string, place: (
   const placed = await place();
   if (placed.node) {
     addToCapture(capture, placed.node);
-    commitCreationCapture(capture, '全景修复');
+    commitRunStep(capture, '全景修复');
     afterMutation(`${label}已生成`);
   } else say(`「${scope.project.name}」${label}已生成`);
   return placed;

@@ -1,4 +1,4 @@
-import { inColumns } from '../../../editing/arranging/columns';
+import { columnsFor, inColumns } from '../../../editing/arranging/columns';
 import { NODE_CARD_H } from '../../../stage/constants';
 import type { Size } from '../../../stage/media/pictures';
 import { type Box, unionOf } from '../../../stage/view/boxes';
@@ -55,8 +55,7 @@ export function extentOf(expected: Expected): Size & { first: Size } {
 function arrangement(expected: Expected): (card: Size) => Box & { scale: number } {
   const isRow = expected.sizes.length === 0 || expected.count <= MOST_IN.row;
   const shared = isRow ? undefined : columnWidth(expected.sizes);
-  const isMany = !!shared && expected.count > MOST_IN.twoColumns;
-  const nextPlace = isMany ? inBlock(expected, shared) : inRows(shared ? 2 : expected.count);
+  const nextPlace = shared ? inColumns(columnsOf(expected, shared), { width: shared, gap: GAP }) : inRow();
   return (card) => {
     const scale = shared ? shared / card.width : 1;
     const size = { width: card.width * scale, height: card.height * scale };
@@ -64,21 +63,13 @@ function arrangement(expected: Expected): (card: Size) => Box & { scale: number 
   };
 }
 
-/** Answers the place of one picture after the other, in rows that are as high as their highest. */
-function inRows(perRow: number): (size: Size) => Point {
-  const next = { x: 0, y: 0 };
-  let [count, rowHeight] = [0, 0];
-  return ({ width, height }) => {
-    if (count > 0 && count % perRow === 0) {
-      next.x = 0;
-      next.y += rowHeight + GAP;
-      rowHeight = 0;
-    }
-    const place = { ...next };
-    next.x += width + GAP;
-    rowHeight = Math.max(rowHeight, height);
-    count += 1;
-    return place;
+/** Answers the place of one picture after the other, side by side. */
+function inRow(): (size: Size) => Point {
+  let next = 0;
+  return ({ width }) => {
+    const x = next;
+    next += width + GAP;
+    return { x, y: 0 };
   };
 }
 
@@ -88,9 +79,9 @@ function columnWidth(sizes: readonly Size[]): number {
   return Math.min(...(measures.length ? measures : sizes).map(({ width, height }) => cardWidth(width, height)));
 }
 
-/** The same in as many columns as give all of them the view's shape. */
-function inBlock({ count, sizes, viewShape }: Expected, width: number): (size: Size) => Point {
+function columnsOf({ count, sizes, viewShape }: Expected, width: number): number {
+  if (count <= MOST_IN.twoColumns) return 2;
   const heights = sizes.map((size) => (width * size.height) / size.width);
   const averageHeight = heights.reduce((sum, each) => sum + each, 0) / heights.length;
-  return inColumns({ count, width, averageHeight }, { gap: GAP, viewShape });
+  return columnsFor({ count, width, averageHeight }, { gap: GAP, viewShape });
 }

@@ -1,6 +1,7 @@
 import { fileTitle } from '../../../../contract/file-names';
 import { connectMade } from '../../../editing/connecting/add-node-menus';
 import { connectAll } from '../../../editing/connecting/pairs';
+import { roomWorkedIn } from '../../../graph/connected';
 import { freePicturePort, graphPortForConnection } from '../../../graph/connection-rules';
 import type { CanvasNode, GivenPictures, NodeKind } from '../../../stage/node-kinds';
 import { nodeById } from '../../../stage/node-list';
@@ -49,5 +50,5 @@ export function placeBefore(target: CanvasNode, picture: ImageNode): void {
   const beside = { x: x - AWAY - picture.width() / 2, y: y + height / 2 - picture.height() / 2 };
   const place = findFreeNodePlacement(beside, picture.width(), picture.height(), { moving: picture });
   picture.position({ x: Math.round(place.x), y: Math.round(place.y) });
-  picture.vdRoom = target.vdRoom || currentRoom();
+  picture.vdRoom = roomWorkedIn(target) || currentRoom();
 }

@@ -136,17 +136,20 @@ test.each([
     ],
     102,
   ],
-] as const)('%s come in two columns of one width, and none covers another', async (_, sizes, width) => {
+] as const)('%s come in two columns of one width without holes', async (_, sizes, width) => {
   drop(await pictures(...sizes.map(([w, h]): [number, number] => [w, h])));
   await until(() => expect(toasts()).toEqual([`已导入 ${sizes.length} 张并排开展开`]));
   const cards = boxes();
   expect(new Set(cards.map((card) => card.width))).toEqual(new Set([width]));
   const [left = 0, right = 0] = cards.map(({ x }) => x);
   expect(right - left).toBe(width + 40);
-  for (const [place, { x, y }] of cards.entries()) {
-    const above = cards.slice(0, place - (place % 2));
-    expect(x).toBe(place % 2 ? right : left);
-    expect(y).toBe(above.length ? Math.max(...above.map((card) => card.y + card.height)) + 40 : cards[0]?.y);
+  const columns = [left, right].map((x) => cards.filter((card) => card.x === x));
+  expect(columns.flat()).toHaveLength(cards.length);
+  for (const column of columns) {
+    for (const [place, { y, height }] of column.entries()) {
+      const gap = (column[place + 1]?.y ?? y + height + 40) - y - height;
+      expect(Math.abs(gap - 40)).toBeLessThanOrEqual(1);
+    }
   }
 });
 

@@ -50,6 +50,10 @@ export function startPaste(): void {
 
 /** Copies of the canvas's own, for which a picture on the system's clipboard can stand. */
 interface OwnCopies {
+  /** Whether they are what was copied last, for certain: nobody waits for the system's clipboard then. */
+  areLast(): boolean;
+  /** Known by it, the picture that stands for them stays where it is. */
+  mark(): string;
   /** Whether they are what was copied last. */
   areMeant(content: ClipboardContent): boolean;
   paste(at?: Point): Promise<void>;
@@ -68,7 +72,11 @@ export async function pasteFromClipboard(at: Point | undefined, own: OwnCopies):
 async function readAndPaste(scope: ProjectScope, at: Point | undefined, own: OwnCopies): Promise<void> {
   internalPasteAt = performance.now();
   const pointer = pointerOnCanvas();
-  const content = await request('clipboard:read');
+  if (own.areLast()) {
+    await own.paste(at ?? pointer);
+    return;
+  }
+  const content = await request('clipboard:read', own.mark());
   if (!scope.isOpen()) return;
   if (own.areMeant(content)) {
     await own.paste(at ?? pointer);
@@ -127,7 +135,7 @@ async function takePaste(event: ClipboardEvent): Promise<void> {
     await pasteSystemImages(files.map(labelled), pointer);
     return;
   }
-  const { formats, dataURL } = await request('clipboard:read');
+  const { formats, dataURL } = await request('clipboard:read', '');
   if (scope !== projectScope()) return;
   if (dataURL) await pasteSystemImages([bitmap(dataURL)], pointer);
   else if (files.length) say('剪贴板里的图片读取失败，请重试或改用「导入图片」', true);
@@ -139,7 +147,7 @@ async function takePaste(event: ClipboardEvent): Promise<void> {
 async function pasteBitmap(): Promise<void> {
   const scope = projectScope();
   const pointer = pointerOnCanvas();
-  const { dataURL } = await request('clipboard:read');
+  const { dataURL } = await request('clipboard:read', '');
   if (dataURL && scope === projectScope()) await pasteSystemImages([bitmap(dataURL)], pointer);
 }
 

@@ -1,5 +1,6 @@
 import { fileTitle } from '../../../../contract/file-names';
 import { connectMade, registerUpstreamNodes } from '../../../editing/connecting/add-node-menus';
+import { roomWorkedIn } from '../../../graph/connected';
 import { PORT } from '../../../graph/core';
 import { graphNodePortTypes } from '../../../graph/node-ports';
 import { bringPictures } from './batch';
@@ -25,7 +26,7 @@ export function offerPictureInput(): void {
             made(picture) {
               // Its port is where the edge was let go.
               picture.x(Math.round(at.x - picture.width()));
-              picture.vdRoom = target.vdRoom || picture.vdRoom;
+              picture.vdRoom = roomWorkedIn(target) || picture.vdRoom;
               connectMade('图片已导入', picture, target);
             },
           },
