@@ -104,7 +104,7 @@ test('another name of a file in the place of the unfinished file is not followed
 test('a server is not called silent while what it has sent is being worked on', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   answer = (response) => response.end(MEGABYTE);
-  const bytes = await askServer({ url, limit: 120_000 }, async ({ parts }) => {
+  const bytes = await askServer({ url, limit: 20_000 }, async ({ parts }) => {
     let sum = 0;
     for await (const part of parts) {
       vi.advanceTimersByTime(30_000);
