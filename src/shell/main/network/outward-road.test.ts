@@ -15,6 +15,7 @@ const { port } = server.address() as AddressInfo;
 afterAll(() => server.close());
 afterEach(() => {
   vi.restoreAllMocks();
+  vi.mocked(leadNearby).mockReset();
   reached.mockClear();
 });
 
