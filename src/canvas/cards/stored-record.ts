@@ -1,5 +1,5 @@
 import type { NodeRecord } from '../../contract/canvas-state';
-import { asRecord, parseJSON } from '../../contract/plain';
+import { asRecord, isRecord, parseJSON } from '../../contract/plain';
 import type { CanvasNode } from '../stage/node-kinds';
 import { filled } from './record-fields';
 
@@ -39,17 +39,33 @@ export function storedUnlessChanged(node: CanvasNode, written: NodeRecord): Node
   return { ...written, ...kept.unwritten, ...written, ...unchangedParts(kept, written) };
 }
 
-/** Whoever moves a card has changed none of its lists and parts: these stay as a later version may have stored them. */
+/**
+ * Whoever moves a card has changed none of its lists and parts: these keep what a later version has noted in them. One that
+ * this version reads as something else is written as it is read.
+ */
 function unchangedParts(kept: StoredRecord, written: NodeRecord): Record<string, unknown> {
   kept.before ??= asRecord(parseJSON(kept.written));
   const { before, record } = kept;
-  const parts = Object.entries(written).filter(([field, part]) => isPart(part) && isPart(record[field]));
-  const unchanged = parts.filter(([field, part]) => JSON.stringify(part) === JSON.stringify(before[field]));
-  return Object.fromEntries(unchanged.map(([field]) => [field, record[field]]));
+  const isKept = ([field, part]: [string, unknown]) =>
+    typeof part === 'object' && holds(record[field], part) && JSON.stringify(part) === JSON.stringify(before[field]);
+  return Object.fromEntries(
+    Object.entries(written)
+      .filter(isKept)
+      .map(([field]) => [field, record[field]]),
+  );
 }
 
-function isPart(value: unknown): boolean {
-  return typeof value === 'object' && value !== null;
+/** Whether a stored value says all that a written one does, and at most more. */
+function holds(stored: unknown, written: unknown): boolean {
+  if (Array.isArray(written)) {
+    return (
+      Array.isArray(stored) &&
+      stored.length === written.length &&
+      written.every((item, place) => holds(stored[place], item))
+    );
+  }
+  if (!isRecord(written)) return stored === written;
+  return isRecord(stored) && Object.entries(written).every(([key, value]) => holds(stored[key], value));
 }
 
 /** The node is written as this version writes it: no file has held it yet, and what it was made from may say little. */

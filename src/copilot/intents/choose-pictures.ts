@@ -40,13 +40,24 @@ export function picturesMeant<Picture extends PictureAtHand>(
   if (named.isSelected && selectedIds.length && !selected.length) {
     return { error: '图片不明确', text: '选中的图片不在附件中。请先点击“已锁定”解除，再选中图片后发送。' };
   }
+  if (named.isVague) return unclear('不清楚是哪几张。');
   const chosen = named.isSelected && selected.length ? selected : pickNamed(named, atHand);
   if (isUnclear(chosen)) return chosen;
   const isLeftOut = (picture: Picture) =>
     picturesAt(named.but, atHand).includes(picture) || named.butRooms.some((room) => isIn(picture, room));
   const pictures = chosen.filter((picture) => !isLeftOut(picture));
   if (!pictures.length) return unclear('按你的说法没有剩下图片。');
-  return settleCount(pictures, { named, selected, atHand });
+  const count = named.count || (named.isOne && !named.numbers.length ? 1 : 0);
+  // `这四张` can be those before one of them is left out.
+  if (!count || count === pictures.length || count === chosen.length) return { pictures };
+  // A number that differs from how many there are must be that of the selected ones.
+  const meant = selected.filter((picture) => chosen.includes(picture));
+  const rest = meant.filter((picture) => !isLeftOut(picture));
+  if (meant.length === count && (rest.length < count || !named.but.length)) return { pictures: rest };
+  return {
+    error: '图片数量不明确',
+    text: `当前附件中有 ${atHand.length} 张图片，但你提到的是 ${count} 张。请重新在画布选中需要的 ${count} 张，或调整附件区后再发送。`,
+  };
 }
 
 /** How many results a request wants of each of its pictures. */
@@ -77,21 +88,6 @@ function pickNamed<Picture extends PictureAtHand>(
 /** By their numbers, as they were named, each once. */
 function picturesAt<Picture>(numbers: readonly number[], atHand: readonly Picture[]): Picture[] {
   return [...new Set(numbers.flatMap((number) => atHand.at(number < 0 ? number : number - 1) ?? []))];
-}
-
-/** A number that differs from how many there are must be that of the selected ones. */
-function settleCount<Picture extends PictureAtHand>(
-  pictures: Picture[],
-  { named, selected, atHand }: { named: NamedPictures; selected: Picture[]; atHand: readonly Picture[] },
-): Chosen<Picture> {
-  const count = named.count || (named.isOne && !named.numbers.length ? 1 : 0);
-  if (!count || count === pictures.length) return { pictures };
-  const meant = selected.filter((picture) => pictures.includes(picture));
-  if (meant.length === count) return { pictures: meant };
-  return {
-    error: '图片数量不明确',
-    text: `当前附件中有 ${atHand.length} 张图片，但你提到的是 ${count} 张。请重新在画布选中需要的 ${count} 张，或调整附件区后再发送。`,
-  };
 }
 
 function unclear(what: string): Unclear {

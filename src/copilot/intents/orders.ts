@@ -77,7 +77,7 @@ const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
  */
 const BEFORE = new RegExp(
   [
-    `(?:除了?)?(?:倒数第|第|前|后|最后|倒数)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅号组套]`,
+    `(?:除了?)?(?:倒数第|第|[前后]面?|最后|倒数)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅号组套]`,
     `(?:[\\u4e00-\\u9fa5${A_ROOM}]{1,5}的)?(?:${PICTURE})(?:${NUMERAL}(?:[到和、至](?:图|第)?${NUMERAL})*)?`,
     A_ROOM,
     A_LOOK,
@@ -116,7 +116,7 @@ const TROUBLE =
   /失败|报错|出错|太慢|好慢|没反应|卡住|卡了|卡死|停在|死机|崩溃|崩了|闪退|[黑蓝]屏|断[网电线]|停电|掉线|连不上|打不开|出不来/;
 /** What has happened: `窗户没了`, `等了半小时`. What is enough, or ready by now, is a reason to begin: `材质改好了`. */
 const HAPPENED = new RegExp(
-  `了(?:${NUMERAL}|我|你|半|好?几)|(?<!可以|确认|辛苦|麻烦|拜托|[就行够好完过定齐全对谢用要算催你])了$`,
+  `了(?:${NUMERAL}|我|你|半|好?几)|(?<!可以|确认|辛苦|麻烦|拜托|[就行够好完过定齐全对谢用要算催急你])了$`,
 );
 /** What is wished or not wished for has not happened. */
 const WISHED = /别(?!墅|的)|不[要用]|记得|保留|保持/;

@@ -7,6 +7,8 @@ export interface NamedPictures {
   /** All but these. */
   but: number[];
   isSelected: boolean;
+  /** Only the first or the last ones, though not how many: `前几张`. */
+  isVague: boolean;
   /** A single one, though not which: `这张`. */
   isOne: boolean;
   /** How many there are to be; 0 when that is not said. */
@@ -53,6 +55,9 @@ const MODEL = new RegExp(
   ].join('|'),
 );
 
+/** Where a picture is to stand in a book that has others, too: `第一张做封面`. */
+const IN_BOOK = /封面|封底|首页|扉页|放(?:在|到)?(?:第一|最前|最后|开头|前面|后面)/;
+
 /** How many there are, or are wanted; the smaller number of `2-3张`. */
 const AMOUNTS = new RegExp(`(${NUMERAL})(?:[到至~-]${NUMERAL})?(个?版|[张套幅])`, 'g');
 
@@ -76,6 +81,7 @@ export function picturesNamed(
     numbers: [],
     but: [],
     isSelected: false,
+    isVague: false,
     isOne: false,
     count: 0,
     rooms: [],
@@ -94,7 +100,7 @@ export function picturesNamed(
     named.butRooms.push(...roomsIn(words, rooms));
   }
   for (const clause of about) {
-    if (isOfRest && namesAny(clause)) continue;
+    if ((isOfRest && namesAny(clause)) || (clause !== orders && IN_BOOK.test(clause))) continue;
     const meant = clause.replace(leftOut(clause)[0] ?? '', '').replace(MODEL, '');
     readClause(meant.replace(SPAN, '$1第$2'), rooms, named);
   }
@@ -115,6 +121,7 @@ function readClause(clause: string, rooms: readonly string[], named: NamedPictur
   named.numbers.push(...numbersIn(clause));
   named.rooms.push(...roomsIn(clause, rooms));
   named.isSelected ||= SELECTED.test(clause);
+  named.isVague ||= /(?:(?<![之以提目])前|头|最后|倒数|(?<![之以然随])后)面?[那这]?几[张幅个]/.test(clause);
   named.isOne ||= A_SINGLE_ONE.test(clause);
   named.isEach ||= /[每各]一?[张个]?|都再?[出来渲]/.test(clause);
   for (const { 1: numeral = '', index, 2: what } of clause.matchAll(AMOUNTS)) {

@@ -163,10 +163,10 @@ export function isCorrection(text: string): boolean {
   );
 }
 
-/** Whether a request wants something else than what was planned before: then that is not simply carried out. */
-export function asksForChanges({ wishes: { scene, ...wishes }, keep, changes }: Request): boolean {
+/** Whether a request wants something else than what is there to be carried out. */
+export function asksForChanges({ wishes: { scene, ...wishes }, keep, changes, meant, refused }: Request): boolean {
   // What is ready by now has been changed: `材质改好了，继续`.
-  const wanted = changes.filter((clause) => !clause.endsWith('了'));
+  const wanted = [...changes.filter((clause) => !clause.endsWith('了')), ...[...meant, ...refused].filter(leavesOut)];
   return wanted.length + keep.length + Object.keys({ ...wishes, ...scene }).length > 0;
 }
 

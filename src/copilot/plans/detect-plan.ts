@@ -29,7 +29,7 @@ type Detected =
 
 const CHANGED: Unclear = {
   error: '要求有变化',
-  text: '已有的计划不会按新的要求改，所以没有运行。要照原样继续，请说「继续」；否则请重新说明要做什么。',
+  text: '已有的计划和节点不会按新的要求改，所以没有运行。请去掉这些要求再说一次，或重新说明要做什么。',
 };
 
 /** What the user orders by a sentence. Nothing is changed by it, and nothing bought. */
@@ -45,7 +45,9 @@ export async function detectPlan(text: string): Promise<Detected> {
     order = read();
   }
   if (!order || isUnclear(order)) return order;
-  if (order.request.task === 'continue') return asksForChanges(order.request) ? CHANGED : 'continue';
+  const { task } = order.request;
+  if ((task === 'continue' || task === 'run') && asksForChanges(order.request)) return CHANGED;
+  if (task === 'continue') return 'continue';
   const plan = await planFor(order);
   if (isUnclear(plan)) return plan;
   const { isAsked, next } = order.request;

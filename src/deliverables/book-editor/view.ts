@@ -199,7 +199,7 @@ function pictureRow(
   return html`
     <li>
       ${picture}
-      <span><b>${place + 1}. ${name}</b>${item.room ? html`<small>${item.room}</small>` : nothing}</span>
+      <span><b>${place + 1}. ${name}</b>${item.room && item.room !== name ? html`<small>${item.room}</small>` : nothing}</span>
       ${act('上移', 'up', () => move(item, -1), place === 0)}
       ${act('下移', 'down', () => move(item, 1), place === layout.items.length - 1)}
       ${act('移出画册', 'close', () => remove(item))}

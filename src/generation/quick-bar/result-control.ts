@@ -3,7 +3,7 @@ import { changeFields } from '../../canvas/editing/history/fields';
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
+import { followNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
 import { seenRect } from '../../canvas/stage/scene/hand';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
@@ -57,7 +57,7 @@ function syncGeneratedResultControl(): void {
                 title="重绘此张"
                 aria-label="重绘此张"
                 ?disabled=${!canRerollGeneratedImage(shown)}
-                @click=${() => guarded(() => reroll(shown))}
+                @click=${({ timeStamp }: Event) => guarded(() => reroll(shown, timeStamp))}
               >${icon('refresh', 15)}</button>
             `
       }
@@ -73,7 +73,9 @@ function toggleLock(node: ImageNode): void {
   changeFields(node, { vdConfirmed }, vdConfirmed ? '当前结果已锁定' : '当前结果已解锁');
 }
 
-async function reroll(node: ImageNode): Promise<void> {
+/** A press that comes a moment too late was meant for the picture before, and pays for no other. */
+async function reroll(node: ImageNode, pressed: number): Promise<void> {
+  if (hadJustTurned(node, pressed)) return;
   collapseMediaQuickBar();
   await rerollGeneratedImage(node);
 }

@@ -9,7 +9,7 @@ import { awaitedInput } from '../cameras';
 import { askForKey, hasKey } from '../controls/ask-for-key';
 import { changeParams } from '../controls/edits';
 import { engineChange } from '../controls/models';
-import { effectiveGeneratorParams } from '../generator/effective-params';
+import { effectiveGeneratorParams, paramsFromNodes } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
 import { expandInputs, mergedInputs } from './merged-inputs';
@@ -52,16 +52,19 @@ const TO_READ = 500;
 /** When the user was last asked to confirm, on the page's clock. */
 const asked = new WeakMap<GeneratorNode, number>();
 
-/** What comes back from a merged card, or has changed since, can stand for more pictures than the button has said. */
+/** What comes back from a merged card, or has changed since, can stand for more pictures than the button has said, and set others. */
 async function runAsAnnounced(node: GeneratorNode, announced: number): Promise<void> {
+  const given = () => JSON.stringify(paramsFromNodes(node));
+  const shown = given();
   if (mergedInputs(node).length > 0 && (await expandInputs(node))) return;
   const count = pictureCount(node);
-  if (count <= announced) {
+  const news = count > announced ? `现在共 ${count} 张` : given() !== shown && '展开后由参数节点控制设置';
+  if (!news) {
     await runGeneratorNode(node);
     return;
   }
   asked.set(node, performance.now());
-  say(`现在共 ${count} 张，请再点一次确认`, true);
+  say(`${news}，请再点一次确认`, true);
   invalidatePersistentPanels([node]);
 }
 

@@ -2,14 +2,20 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { nextFrame } from '../../canvas/stage/test-canvas';
 import '../../page/styles/index.css';
+import { setSelection } from '../../canvas/editing/selection/selection';
+import { connect } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import { nodes } from '../../canvas/stage/node-list';
+import { nodeById, nodes } from '../../canvas/stage/node-list';
 import { workOn } from '../../canvas/stage/node-work/node-work';
+import { focusCanvasNode } from '../../canvas/stage/view/fitting';
 import { openTestNodes, storePicture, toasts } from '../../canvas/test-nodes';
 import { openTestEngine, picture } from '../../orders/test-engine';
 import { buildGeneratorGroup } from '../generator/generator-node';
+import { buildParamGroup } from '../panels/param-kind';
 import { startGeneration } from '../start-generation';
 import { button, openPanelProject } from '../test-panels';
+import { putGenerator } from '../test-photographs';
 
 await page.viewport(1000, 800);
 const answers = openTestNodes();
@@ -61,6 +67,21 @@ test('more pictures than the button has said are not bought before it has said s
   await vi.waitFor(() => expect(workOn(generator)).toBeUndefined());
   expect(engine.calls.length).toBe(2);
   engine.calls.length = 0;
+});
+
+test('settings that come out of a merged card are seen before anything is made by them', async () => {
+  openPanelProject();
+  const generator = await putGenerator(1);
+  buildParamGroup({ id: 'param', type: 'param', params: { styleId: 'wabi', styleName: '侘寂' } });
+  connect({ from: 'param', to: 'generator', port: 'params' });
+  setSelection(['camera 0', 'param'].flatMap((id) => nodeById(id) ?? []));
+  toggleCollapseSelection();
+  focusCanvasNode(generator);
+  await nextFrame();
+  time += 600;
+  click(button(/生成 1 张/).element());
+  await vi.waitFor(() => expect(toasts().at(-1)).toBe('展开后由参数节点控制设置，请再点一次确认'));
+  expect([engine.calls.length, workOn(generator)]).toEqual([0, undefined]);
 });
 
 test('a double click begins a run, and another one ends it; the button keeps the focus', async () => {

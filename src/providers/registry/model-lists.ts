@@ -8,7 +8,7 @@ import { MODEL_REGISTRY } from './model-registry';
 const IMAGE_MODEL =
   /image|seedream|seededit|dall-e|flux|banana|imagen|stable-diffusion|sd3|midjourney|paint|pix|qwen-image|wanx|kolors|hunyuan-image|cogview/i;
 const OTHER_MODEL =
-  /instruct|embedding|transcrib|tts|vision|chat|o1|o3|glm|llama|deepseek|moonshot-v|layer-decomposition|layer-decompose/i;
+  /instruct|embedding|transcrib|tts|vision|chat|o1|o3|glm|llama|deepseek|moonshot-v|layer-decomposition|layer-decompose|-layer\b/i;
 
 /** The same for a service of the user's own, which may call its models anything. */
 const LIKELY_IMAGE_MODEL =

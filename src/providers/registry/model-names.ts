@@ -21,13 +21,26 @@ const RELEASE = /^(?:-(?:preview|latest|\d{6,8}|\d{4}-\d\d-\d\d))*$/;
 /** An id has none of the blanks and Chinese signs that stand in names for people. */
 const ID = /^[!-~]+$/;
 
+/** Lists of hundreds of models look the same ones up again and again: what was found is remembered. */
+function remembering<Found>(find: (name: string, engine: string) => Found): typeof find {
+  const known = new Map<string, Found>();
+  return (name, engine) => {
+    const key = `${engine} ${name}`;
+    if (!known.has(key)) known.set(key, find(name, engine));
+    return known.get(key) as Found;
+  };
+}
+
 /** What the user calls a model; the id itself for one that is not known. */
 export function aliasOf(model = ''): string {
-  const id = model.trim();
+  return nameFor(model.trim(), '');
+}
+
+const nameFor = remembering((id) => {
   const known = MODEL_ALIASES.get(id) ?? MODEL_REGISTRY.find(({ aliases }) => aliases?.includes(id))?.alias;
   const isLike = (row: ModelEntry) => (row.type === 'generate' ? isRelease(row, id) : isOfFamily(row, id));
   return known ?? MODEL_REGISTRY.find(isLike)?.alias ?? id;
-}
+});
 
 /** What the user calls the model by which something was made; empty where its record names none. */
 export function modelNameIn(made: unknown): string {
@@ -42,18 +55,27 @@ export function realIdOf(model = '', engine = ''): string {
   const named = model.trim();
   // A service of the user's own may have models that are called like others elsewhere.
   if (engine === 'custom' && ID.test(named)) return named;
-  const name = withoutSize(named, engine);
-  const id = idNamed(name, engine) ?? name;
-  const known = standInFor(id, engine) ?? id;
+  const meant = meantBy(named, engine);
+  const known = meant.at(-1) ?? named;
   const listed = listedIds(engine);
   if (listed.size === 0) return known;
-  const isListed = (each: string) => listed.has(each.toLowerCase());
-  return [name, id, known].find(isListed) ?? otherRelease(engine, known) ?? (isListed(named) ? named : known);
+  const isListed = (id: string) => listed.has(id.toLowerCase());
+  return meant.find(isListed) ?? otherRelease(engine, known) ?? (isListed(named) ? named : known);
 }
+
+/** What may be meant by a name on an engine, the nearest first. The last is what its service has as far as is known here. */
+const meantBy = remembering((named, engine) => {
+  const name = withoutSize(named, engine);
+  const id = idNamed(name, engine) ?? name;
+  return [name, id, standInFor(id, engine) ?? id];
+});
 
 /** The row of a model as an engine has it. Its own rows go before those that any engine may have. */
 export function findModelEntry(engine: string, model = ''): ModelEntry | undefined {
-  const id = model.toLowerCase();
+  return entryFor(model.toLowerCase(), engine);
+}
+
+const entryFor = remembering((id, engine) => {
   if (!id) return undefined;
   let fallback: ModelEntry | undefined;
   for (const row of MODEL_REGISTRY) {
@@ -64,7 +86,7 @@ export function findModelEntry(engine: string, model = ''): ModelEntry | undefin
     fallback ??= row;
   }
   return fallback;
-}
+});
 
 /** The row of a model that makes pictures, whichever engine it is known from. */
 export function findDrawingModel(id: string): ModelEntry | undefined {

@@ -184,6 +184,7 @@ test('lists of image models leave out what makes no pictures', () => {
     'gemini-2.5-pro',
     'deepseek-v4-pro',
     'seedream-v5-pro/layer-decomposition',
+    'doubao-seedream-5-0-pro-layer-2k',
     'chat-image',
     '',
   ];

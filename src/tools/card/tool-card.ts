@@ -3,8 +3,10 @@ import { buildCard, cardRecord } from '../../canvas/cards/card';
 import { cardFooter, cardHead, type Piece } from '../../canvas/cards/pieces';
 import { amount, filled, text } from '../../canvas/cards/record-fields';
 import { keepStored } from '../../canvas/cards/stored-record';
+import { mergedPicture } from '../../canvas/kinds/groups/group-node';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import type { Size } from '../../canvas/stage/media/pictures';
+import { nodeById } from '../../canvas/stage/node-list';
 import { workOn } from '../../canvas/stage/node-work/node-work';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
@@ -125,8 +127,10 @@ function storedPreviewHeight({ toolKind, inlinePreview, inlineOps, markCameras }
   return (isDrawnOn && EARLIER_HEIGHTS[String(toolKind)]) || previewHeight({ width: 3, height: 2 });
 }
 
+/** A picture that is merged into a card is still seen on its tools. */
 function shownOf({ vdSourceId: nodeId }: ToolNode): ShownPicture {
-  return { src: '', nodeId };
+  const { source: src = '', turned } = (!nodeById(nodeId) && mergedPicture(nodeId)) || {};
+  return { src, turned, nodeId };
 }
 
 /** Between the head and the button. */

@@ -99,15 +99,17 @@ test('marks of earlier versions, which were drawn on a cropped picture, stay on 
   expect([first?.y, third?.x, third?.y]).toEqual([expect.closeTo((1 - seen) / 2, 3), 0.5, 0.5]);
 });
 
-test('what a later version asks for of a marked picture stays, though this one moves the card', async () => {
+test('what a later version has noted of a marked picture stays, though this one moves the card', async () => {
   await put('客厅');
-  const camera = { sourceId: '客厅', ops: [], promptMode: 'by voice', voice: 'content-1.mp3' };
+  const own = { promptMode: 'custom', promptPreset: '', prompt: '换成木地板', promptScope: 'shared_plus_local' };
+  const camera = { sourceId: '客厅', ops: [], ...own, result: '', order: 0, voice: 'content-1.mp3' };
   const card = await putNode({ id: 'm', type: 'tool', toolKind: 'mark', source: '客厅', markCameras: [camera] });
-  card.x(50);
-  expect(nodeKind('tool')?.write(card)).toMatchObject({ x: 50, markCameras: [camera] });
   if (!isMarkNode(card)) throw new Error('it is for marks');
-  card.vdMarkCameras = [normalizeMarkCamera({ sourceId: '客厅', prompt: '换成木地板', promptMode: 'custom' }, 0)];
-  expect(nodeKind('tool')?.write(card)).toMatchObject({ markCameras: [{ prompt: '换成木地板' }] });
+  const write = () => nodeKind('tool')?.write(card);
+  card.x(50);
+  expect(write()).toMatchObject({ x: 50, markCameras: [camera] });
+  card.vdMarkCameras = [normalizeMarkCamera({ ...camera, prompt: '换成地毯' }, 0)];
+  expect(write()).toMatchObject({ markCameras: [{ prompt: '换成地毯' }] });
 });
 
 test('each picture keeps its own marks: when another is shown, when its wire is cut, and in copies', async () => {

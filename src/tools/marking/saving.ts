@@ -1,3 +1,4 @@
+import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { storeImage } from '../../canvas/kinds/image/store-image';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { beginNodeWork } from '../../canvas/stage/node-work/node-work';
@@ -5,13 +6,12 @@ import { say } from '../../canvas/stage/say';
 import { answered } from '../../contract/outcome';
 import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
-import { sourceOf } from '../tool-node';
 import { isMarkNode, type MarkNode } from './cameras';
 import { markedImageDataURL } from './marked-picture';
 
 /** Stores each connected picture with its marks as a file of the project. */
 export async function saveInlineMarkup(mark: MarkNode): Promise<void> {
-  const cameras = mark.vdMarkCameras.filter((camera) => sourceOf({ vdSourceId: camera.sourceId }));
+  const cameras = mark.vdMarkCameras.filter(({ sourceId }) => isOnCanvas(sourceId));
   if (!cameras.length) {
     say('先连接至少一张机位图片', true);
     return;

@@ -65,7 +65,8 @@ test('many pictures that are connected with nothing stand together, each room by
     photos.filter((photo) => photo.room === room).map(({ id }) => places[id]?.[1] ?? 0),
   );
   expect(Math.min(...second)).toBe(Math.max(...first) + 200 + 160);
-  expect(places.photo?.[1]).toBeGreaterThan(Math.max(...photos.map(({ id }) => places[id]?.[1] ?? 0)));
+  // What is worked on comes first.
+  expect(places.photo?.[1]).toBeLessThan(Math.min(...first));
 });
 
 test('a circle of items is laid out too, and wide canvases go on in another row', () => {

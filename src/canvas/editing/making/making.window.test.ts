@@ -2,13 +2,14 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import { buildCard, cardRecord } from '../../cards/card';
-import { graphStore, newGraphStore } from '../../graph/open-graph';
+import { connect, graphStore, newGraphStore } from '../../graph/open-graph';
 import { FED_WITH_PICTURES } from '../../kinds/image/import/feed-pictures';
 import { redo, undo } from '../../stage/history/history';
 import { type CanvasNode, nodeKind, registerNodeKind } from '../../stage/node-kinds';
 import { nodes } from '../../stage/node-list';
 import { changeProject } from '../../stage/project-scope';
 import { selection } from '../../stage/selection';
+import { setCurrentRoom } from '../../stage/state-sections';
 import { putCard } from '../../stage/test-canvas';
 import { mouse } from '../../stage/test-mouse';
 import { setView } from '../../stage/view/view';
@@ -41,7 +42,16 @@ registerNodeKind({
   type: 'wall',
   build: () => putCard('wall'),
   write: ({ vdId: id, vdType: type }) => ({ id, type }),
-  graph: { ports: { title: '墙面', inputs: [{ id: 'paint', type: 'material' }], outputs: [] } },
+  graph: {
+    ports: {
+      title: '墙面',
+      inputs: [
+        { id: 'paint', type: 'material' },
+        { id: 'image', type: 'media' },
+      ],
+      outputs: [],
+    },
+  },
 });
 
 /** One that shows several pictures, and in which the user goes on at once. */
@@ -111,6 +121,16 @@ test('it is made at the loose end of an edge, on either side of what it fits', a
   expect(palette()?.position()).toEqual({ x: 200, y: 250 });
   await undo();
   expect([nodes.length, edges()]).toEqual([2, []]);
+});
+
+test('what is made for a node belongs to the room of the picture that it works on', async () => {
+  putCard('photo', 50, 50, 100, 100, 'image').vdRoom = '客厅';
+  putCard('wall', 500, 50, 100, 100, 'wall');
+  connect({ from: 'photo', to: 'wall', port: 'image' });
+  setCurrentRoom('餐厅');
+  await drag(500, 100, 400, 300);
+  await choose('色卡');
+  await expect.poll(() => palette()?.vdRoom).toBe('客厅');
 });
 
 test('selected nodes are connected by its menu, as by that of any other kind', async () => {

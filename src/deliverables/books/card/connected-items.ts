@@ -10,6 +10,7 @@ import { designModeOfNode } from '../../../generation/recipes/design-modes';
 import { storedContext } from '../../../generation/results/generation-context';
 import { layoutItemFromMember, layoutItemFromNode } from '../config/items';
 import { type LayoutConfig, type LayoutItem, layoutConfigDefaults, usualColumns } from '../config/layout-config';
+import { presentLayout } from '../plan/book';
 import { withItems } from '../plan/page-copy';
 import type { LayoutNode } from './layout-node';
 import { bookHasChanged } from './shown-page';
@@ -58,7 +59,7 @@ function byCamera(...nodes: [one: CanvasNode, other: CanvasNode]): number {
 /** Answers whether there was one that the book did not have. */
 export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolean {
   const { vdLayout: layout } = card;
-  const added = missing(items, layout.items);
+  const added = missing(items, presentLayout(card).items);
   if (added.length > 0) changeBook(card, withMore(layout, added));
   return added.length > 0;
 }
@@ -66,10 +67,11 @@ export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolea
 /** What the generators that feed a book have made since comes into it. The run is the undo step. */
 export function takeResults(card: LayoutNode): void {
   const { vdLayout: layout } = card;
+  const { items: present } = presentLayout(card);
   const inputs = graphInputNodesForPort(card, 'media');
   const runs = inputs.filter(({ vdType }) => vdType === 'generator').map(({ vdId }) => itemsOf(vdId));
-  const dropped = layout.dropped ?? leftOutOf(runs, layout.items);
-  const added = missing(runs.flat(), layout.items).filter(({ sourceNodeId = '' }) => !dropped.includes(sourceNodeId));
+  const dropped = layout.dropped ?? leftOutOf(runs, present);
+  const added = missing(runs.flat(), present).filter(({ sourceNodeId = '' }) => !dropped.includes(sourceNodeId));
   const isNoted = layout.dropped !== undefined || dropped.length === 0;
   if (added.length === 0 && isNoted) return;
   changeBook(card, { ...withMore(layout, added), dropped });

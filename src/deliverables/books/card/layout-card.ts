@@ -20,7 +20,10 @@ import { layoutPageDimensions } from '../plan/page-plan';
 import { LAYOUT_W, type LayoutNode } from './layout-node';
 import { bookHasChanged, shownPage } from './shown-page';
 
-const PAGE = { x: 12, y: 54, width: LAYOUT_W - 24, height: NODE_CARD_H - 54 - 42 };
+/** Where the card shows a page. */
+export const PAGE_PLACE = { x: 12, y: 54, width: LAYOUT_W - 24, height: NODE_CARD_H - 54 - 42 };
+/** All words at the foot stand on the line of the buttons. */
+const FOOT = NODE_CARD_H - 27;
 
 /** Puts a book on the canvas, whether it is new or stored. */
 export function rebuildLayoutNode(record: NodeRecord): LayoutNode {
@@ -32,7 +35,7 @@ export function rebuildLayoutNode(record: NodeRecord): LayoutNode {
     },
     face,
   });
-  putPicture(card, { ...PAGE, fit: 'contain', shows: () => ({ src: '', nodeId: card.vdId }) });
+  putPicture(card, { ...PAGE_PLACE, fit: 'contain', shows: () => ({ src: '', nodeId: card.vdId }) });
   keepStored(card, record, describeLayout(card));
   return card;
 }
@@ -80,7 +83,7 @@ function face(card: LayoutNode): Piece[] {
       width: LAYOUT_W - 48 - 12,
     }),
     ...paperUnder(layout.aspect),
-    cardFooter(workOn(card)?.words ?? '双击编辑', 230),
+    { ...cardFooter(workOn(card)?.words ?? '双击编辑', 230), y: FOOT },
     ...(pages > 1 ? pageButtons(card, `${page + 1} / ${pages}`) : []),
   ];
 }
@@ -99,9 +102,14 @@ function summaryOf(card: LayoutNode): string {
 /** Makes a page stand out from the card, however light either of them is. */
 function paperUnder(aspect: LayoutAspect): Piece[] {
   const { w, h } = layoutPageDimensions(aspect);
-  const scale = Math.min(PAGE.width / w, PAGE.height / h);
+  const scale = Math.min(PAGE_PLACE.width / w, PAGE_PLACE.height / h);
   const [width, height] = [w * scale, h * scale];
-  const paper = { x: PAGE.x + (PAGE.width - width) / 2, y: PAGE.y + (PAGE.height - height) / 2, width, height };
+  const paper = {
+    x: PAGE_PLACE.x + (PAGE_PLACE.width - width) / 2,
+    y: PAGE_PLACE.y + (PAGE_PLACE.height - height) / 2,
+    width,
+    height,
+  };
   return [
     { ...grownBox(paper, 3), y: paper.y - 1, radius: 5, fill: 'rgba(0, 0, 0, 0.05)' },
     { ...grownBox(paper, 1), radius: 2, fill: 'line' },
@@ -109,7 +117,7 @@ function paperUnder(aspect: LayoutAspect): Piece[] {
 }
 
 function pageButtons(card: LayoutNode, place: string): Piece[] {
-  const counter = { x: LAYOUT_W - 172, y: NODE_CARD_H - 27, width: 88, height: 13 };
+  const counter = { x: LAYOUT_W - 172, y: FOOT, width: 88, height: 13 };
   const button = (x: number, icon: IconName, step: -1 | 1): Piece[] => [
     {
       x,

@@ -11,7 +11,7 @@ import { withCurrentItems } from '../config/items';
 import { storedLayoutConfig } from '../config/layout-config';
 import { presentLayout } from '../plan/book';
 import { addConnected, bookOf, removeDisconnected } from './connected-items';
-import { bookName, describeLayout, rebuildLayoutNode } from './layout-card';
+import { bookName, describeLayout, PAGE_PLACE, rebuildLayoutNode } from './layout-card';
 import { isLayoutNode, type LayoutNode } from './layout-node';
 import { openBook } from './opening';
 import { pageAsPicture } from './shown-page';
@@ -40,6 +40,7 @@ export const layoutKind: NodeKind<LayoutNode> = {
     record: (from) => ({ layout: bookOf(from) }),
   },
   open: openBook,
+  badgeArea: PAGE_PLACE,
   takePictures: takeIntoBook,
   hasRoomForPictures: (card, zone, nodes) =>
     nodes.length === 0 || FED_WITH_PICTURES.hasRoomForPictures(card, zone, nodes),

@@ -18,9 +18,10 @@ const BY_CAMERA = /机位 \d+$/;
 export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): PageWords {
   const rooms = distinct(items.map(({ room }) => room));
   const labels = distinct(items.map(captionOf));
-  const views = labels.filter((label) => !rooms.includes(label) && !BY_CAMERA.test(label));
+  const told = labels.filter((label) => !BY_CAMERA.test(label));
+  const views = told.filter((label) => !rooms.includes(label));
   // Files are often called like the room that they show: the first of several would be wrong for the others.
-  const names = labels.length <= MOST_NAMES ? labels.join(' / ') : '';
+  const names = told.length === labels.length && told.length <= MOST_NAMES ? told.join(' / ') : '';
   const title = rooms.join(' / ') || names || '空间叙事';
   const subject = rooms.join('、') || '这一空间';
   if (items.length === 1) return { title, body: `${subject}的空间关系、材质触感与光影层次，延续方案的整体气质。` };

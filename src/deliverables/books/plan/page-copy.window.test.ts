@@ -7,6 +7,9 @@ test.each([
   [['', ''], ['客厅', '主卧'], '客厅 / 主卧', '这一空间以连续的视角展开，通过客厅、主卧呈现'],
   [['客厅', '客厅'], ['窗景', '沙发'], '客厅', '客厅以连续的视角展开，通过窗景、沙发呈现'],
   [['厨房'], ['厨房'], '厨房', '厨房的空间关系'],
+  // The numbers of cameras are the designer's.
+  [['客厅', '客厅'], ['02 IMG_2041 客厅', '奶油风 · 机位 1'], '客厅', '客厅以连续的视角展开，通过 2 个空间视角呈现'],
+  [['', ''], ['奶油风 · 机位 1', '奶油风 · 机位 2'], '空间叙事', '这一空间以连续的视角展开，通过 2 个空间视角呈现'],
 ])('until somebody writes it, the copy of a page with rooms %j and names %j speaks of all its pictures', (...page) => {
   const [rooms, names, title, body] = page;
   const items = rooms.map((room, place) => ({ src: '', label: names[place] ?? '', room }));

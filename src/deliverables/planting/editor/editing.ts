@@ -5,6 +5,7 @@ import { nodeNow } from '../../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork, hadJustTurned, workOn } from '../../../canvas/stage/node-work/node-work';
 import { say } from '../../../canvas/stage/say';
 import { clonePlain } from '../../../contract/plain';
+import { followEngines } from '../../../providers/engine-news';
 import {
   keepingPlacements,
   type SoftPlantConfig,
@@ -122,6 +123,11 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
     },
   };
   const unfollow = followNodeWork(({ nodeId }) => nodeId === id && takeProgress());
+  // The key that was missing can be there now.
+  const endEngines = followEngines(() => {
+    hint = '';
+    draw();
+  });
   const endEdits = followEdits(id, () => {
     write();
     changed();
@@ -183,6 +189,7 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
     end() {
       isOpen = false;
       unfollow();
+      endEngines();
       endEdits();
     },
   };

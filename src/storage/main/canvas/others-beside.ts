@@ -47,7 +47,8 @@ async function conflictedCopies(projectPath: string): Promise<string[]> {
   const { base, journal } = canvasFilePaths(projectPath);
   const own = [base, journal].map((path) => basename(path));
   const names = await readdir(canvasFolder(projectPath)).catch(() => []);
-  return names.filter((name) => /canvas.*\.jsonl?$/i.test(name) && !own.includes(name)).sort(wholeFirst);
+  // To Windows and macOS, a name in capitals is the canvas itself.
+  return names.filter((name) => /canvas.*\.jsonl?$/i.test(name) && !own.includes(name.toLowerCase())).sort(wholeFirst);
 }
 
 function wholeFirst(one: string, other: string): number {

@@ -57,6 +57,9 @@ export function comingPictures(): readonly Box[] {
   return [...places.values()];
 }
 
+/** Below this zoom, a photograph on the canvas can hardly be recognised. */
+const STAMPS = 0.2;
+
 /** While one picture is decoded, so many after it are stored. */
 const AHEAD = 8;
 
@@ -93,12 +96,19 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   let last: ImageNode | undefined;
   const isSeen = () => !last || !isCulled(last);
   const coming = pictures.slice(0, AHEAD).map((picture) => begin(scope, picture, isSeen));
+  // Many take seconds before the first one is there.
+  sayProgress(1, pictures.length);
   const sizes = await sizesOf(pictures.slice(0, MEASURED));
   if (!scope.isOpen()) return 0;
   const { width, height } = freeArea();
   const expected = { count: pictures.length, sizes, viewShape: width / height };
-  const isApart = batch.isApart && !wished;
-  const place = arrangeRow(expected, isApart ? ownPlace(batch, expected, { x, y }) : ownMiddle(wished ?? { x, y }));
+  const at = wished ?? { x, y };
+  // Dropped where a whole board has been, they would be stamps.
+  const isApart = wished ? !canvasNodes().length && shownView().scale < STAMPS : batch.isApart;
+  const middle = isApart ? ownPlace(batch, expected, at) : ownMiddle(at);
+  // Each is seen as it comes, and the view need not move in the end.
+  if (pictures.length > 1 && !batch.keepView) bringPlaceIntoView(placeAround(middle, expected));
+  const place = arrangeRow(expected, middle);
   const failures = new Map<string, string[]>();
   const made: ImageNode[] = [];
   const fresh: ImageNode[] = [];
@@ -148,20 +158,24 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   return count;
 }
 
+/** Where all of them will be, the first one around this point. */
+function placeAround(middle: Point, expected: Expected): Box {
+  const { width, height, first } = extentOf(expected);
+  return { x: middle.x - first.width / 2, y: middle.y - first.height / 2, width, height };
+}
+
 /**
  * Takes a free place for all of them together, which is seen from then on. Answers where in it the middle of the first one
  * is.
  */
 function ownPlace(batch: Batch, expected: Expected, middle: Point): Point {
-  const { width, height, first } = extentOf(expected);
-  const [right, down] = [first.width / 2, first.height / 2];
-  const wished = { x: middle.x - right, y: middle.y - down, width, height };
+  const wished = placeAround(middle, expected);
   const place = { ...wished, ...groupPlace(wished) };
   places.set(batch, place);
   // After everything has been deleted, the view can still be that of a whole board.
   if (!canvasNodes().length && shownView().scale < 1) fitTo(place);
   else if (place.x !== wished.x || place.y !== wished.y) bringPlaceIntoView(place);
-  return { x: place.x + right, y: place.y + down };
+  return { x: middle.x + place.x - wished.x, y: middle.y + place.y - wished.y };
 }
 
 /** Each picture is seen, and saved, as soon as it is there. A frame comes before the next ones. */

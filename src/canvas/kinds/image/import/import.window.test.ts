@@ -364,4 +364,10 @@ test('on a canvas that is empty again, the view of the whole board gives way to 
   const [box] = canvasNodes().map(fastVisualNodeRect);
   expect(box && isWithin(box, seenWorld())).toBe(true);
   expect(box && box.height / seenWorld().height).toBeGreaterThan(0.3);
+
+  openFreshProject();
+  setView({ x: 0, y: 0, scale: 0.05 });
+  drop(await pictures([300, 200], [300, 200]));
+  await until(() => expect(canvasNodes()).toHaveLength(2));
+  await until(() => expect(seenWorld().height).toBeLessThan(2000));
 });
