@@ -8,6 +8,8 @@ import { clearScene } from '../../canvas/stage/clearing';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { changeProject, scopeOf } from '../../canvas/stage/project-scope';
+import { fastVisualNodeRect, isWithin } from '../../canvas/stage/view/boxes';
+import { besidePanel, seenWorld } from '../../canvas/stage/view/on-screen';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
@@ -109,6 +111,7 @@ test('after a plan, the selected picture is that which it has made; one that is 
   button('确认运行 · 2 张').click();
   await vi.waitFor(() => expect(status()).toBe('运行完成 · 已生成 2 张结果'));
   const made = canvasNodes().filter(({ vdId, vdType }) => vdType === 'image' && !vdId.startsWith('photo'));
+  for (const picture of made) expect(isWithin(fastVisualNodeRect(picture), besidePanel(seenWorld()))).toBe(true);
   setSelection(made.slice(0, 1));
   await say('把这张再放大到4K');
   expect(contextPictures().map(({ id }) => id)).toEqual([made[0]?.vdId]);

@@ -2,7 +2,9 @@ import { selectNodeById } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
-import { fitToNodes } from '../../canvas/stage/view/fitting';
+import { bringIntoView, fitToNodes } from '../../canvas/stage/view/fitting';
+import { isSameView, shownView } from '../../canvas/stage/view/view';
+import type { StageView } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import { guarded } from '../../shell/guarded';
 import { contextPictures, isContextLocked, lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
@@ -87,7 +89,7 @@ async function carryOut(session: Session, work: PlanWork): Promise<PlanEnding> {
   if (plan.missing()) throw new Error('请先在设置中完成该任务所需的 API 配置');
   const agreed = work.agreed ?? plan.details();
   const nodeIds = await place(session, work);
-  const begun = selectionMoment();
+  const begun = { at: selectionMoment(), view: shownView() };
   change(session, work, { phase: 'running', isBegun: true, agreed, steps: [] });
   const ending = await plan.carryOut({
     nodeIds,
@@ -135,10 +137,12 @@ function refuseChanged({ pictures }: Plan): void {
 }
 
 /** Leads to what has come, or to where the user has something to do, unless they look at something else. */
-function lookAt({ madeIds, waitingIds }: PlanEnding, begun: number): void {
+function lookAt({ madeIds, waitingIds }: PlanEnding, begun: { at: number; view: StageView }): void {
   const waiting = nodeById(waitingIds[0]);
-  if (!isUntouchedSince(begun)) return;
+  if (!isUntouchedSince(begun.at)) return;
   selectNodeById(waiting?.vdId ?? madeIds[0] ?? '');
+  const isWhereItWas = isSameView(begun.view, shownView());
+  if (isWhereItWas) bringIntoView(waiting ? [waiting] : madeIds.flatMap((id) => nodeById(id) ?? []));
   if (waiting) void guarded(() => nodeKind(waiting.vdType)?.open?.(waiting));
 }
 
