@@ -139,10 +139,10 @@ function refuseChanged({ pictures }: Plan): void {
 /** Leads to what has come, or to where the user has something to do, unless they look at something else. */
 function lookAt({ madeIds, waitingIds }: PlanEnding, begun: { at: number; view: StageView }): void {
   const waiting = nodeById(waitingIds[0]);
+  const isStillThere = selectionMoment() === begun.at && isSameView(shownView(), begun.view);
+  if (isStillThere) bringIntoView(waiting ? [waiting] : madeIds.flatMap((id) => nodeById(id) ?? []));
   if (!isUntouchedSince(begun.at)) return;
   selectNodeById(waiting?.vdId ?? madeIds[0] ?? '');
-  const isWhereItWas = isSameView(begun.view, shownView());
-  if (isWhereItWas) bringIntoView(waiting ? [waiting] : madeIds.flatMap((id) => nodeById(id) ?? []));
   if (waiting) void guarded(() => nodeKind(waiting.vdType)?.open?.(waiting));
 }
 
