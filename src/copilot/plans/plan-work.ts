@@ -7,14 +7,16 @@ import { isSameView, shownView } from '../../canvas/stage/view/view';
 import type { StageView } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import { guarded } from '../../shell/guarded';
-import { lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
+import { contextPictures, isContextLocked, lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
+import { asksForMore } from '../intents/read-request';
 import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
 
 /** Shows a plan in the conversation. Nothing of it is done yet. What it would buy anew is not offered by earlier ones any more. */
 export function showPlan(session: Session, plan: Plan, request: string): PlanWork {
   for (const entry of session.thread) {
-    if (entry.kind === 'plan' && isOvertaken(entry.work, plan)) replacePlan(session, entry.work);
+    if (entry.kind === 'plan' && !asksForMore(request) && isOvertaken(entry.work, plan))
+      replacePlan(session, entry.work);
   }
   const work: PlanWork = {
     plan,
@@ -66,6 +68,8 @@ export async function carryOutPlan(session: Session, work: PlanWork): Promise<vo
   const { conversation } = session;
   const stop = new AbortController();
   change(session, work, { stop, hasFailed: false }, true);
+  // One that goes on has let go of them: what it makes is selected, and would take their place.
+  if (session.scope.isOpen() && !isContextLocked() && goesByContext(work.plan)) lockContextFor(work);
   try {
     const ending = await carryOut(session, work);
     appendMessage(session, 'assistant', ending.message, conversation);
@@ -117,6 +121,10 @@ async function place(session: Session, work: PlanWork): Promise<readonly string[
 export function stopPlan(session: Session, work: PlanWork): void {
   work.stop.abort();
   change(session, work, { words: '正在取消当前群组任务…' });
+}
+
+function goesByContext({ pictures }: Plan): boolean {
+  return pictures.every(({ id }) => contextPictures().some((each) => each.id === id));
 }
 
 /** A card may show another result by now, or be gone. */
