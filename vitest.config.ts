@@ -13,7 +13,7 @@ export default defineConfig({
     // On a machine that does other work too, a sound test can take long.
     testTimeout: 600_000,
     hookTimeout: 600_000,
-    expect: { poll: { timeout: 60_000 } },
+    expect: { poll: { timeout: 120_000 } },
     // Only what stands here counts for this one.
     browser: { connectTimeout: 240_000 },
     setupFiles: ['dev/steady-tests.js'],

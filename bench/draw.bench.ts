@@ -2,11 +2,11 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type Konva from 'konva';
+import { nodeOnScreen } from '../tests/driver/node-on-screen';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { printRatio } from './figures';
 import { newUser } from './new-user';
-import { nodeOnScreen } from './node-on-screen';
 import { pictures } from './pictures';
 import { uprightPictures } from './upright-pictures';
 

@@ -1,11 +1,11 @@
 /** Thousands of edges between pictures: what they add to a pan, and what is drawn while the pointer moves over them. */
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { nodeOnScreen } from '../tests/driver/node-on-screen';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { printRatio } from './figures';
 import { newUser } from './new-user';
-import { nodeOnScreen } from './node-on-screen';
 import { pictures } from './pictures';
 import { COLUMNS, uprightPictures } from './upright-pictures';
 

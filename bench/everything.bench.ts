@@ -4,12 +4,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import sharp from 'sharp';
+import { nodeOnScreen } from '../tests/driver/node-on-screen';
 import { photograph } from '../tests/driver/photograph';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { framesDuring } from './frames';
 import { newUser } from './new-user';
-import { nodeOnScreen } from './node-on-screen';
 import { pictures } from './pictures';
 
 const PICTURES = 3000;

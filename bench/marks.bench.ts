@@ -1,11 +1,11 @@
 /** Marking a photograph of 24 megapixels, and opening a project full of cards on which photographs are marked. */
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { nodeOnScreen } from '../tests/driver/node-on-screen';
 import { photograph } from '../tests/driver/photograph';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { newUser } from './new-user';
-import { nodeOnScreen } from './node-on-screen';
 import { pictures } from './pictures';
 
 const CARDS = 100;

@@ -3,7 +3,7 @@ import fc from 'fast-check';
 import { vi } from 'vitest';
 
 /** What a test waits for can take far longer than the usual second. */
-const LIMIT = 60_000;
+const LIMIT = 120_000;
 /** After so long, a test of many cases has tried enough of them. */
 const ENOUGH = 20_000;
 

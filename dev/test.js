@@ -3,12 +3,13 @@
  * `npm test -- PATH…` builds and runs the tests below these paths only; with `--watch`, again after each change.
  */
 import { spawnSync } from 'node:child_process';
-import { chmodSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { chmodSync, mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { CHECKS } from './checks.js';
 import { ensureChromium, ensurePackages, Missing } from './install.js';
+import { removeFolder } from './remove-folder.js';
 import { build } from './run.js';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
@@ -32,7 +33,7 @@ function ownFolder() {
   const folder = mkdtempSync(join(tmpdir(), 'test-'));
   // Some tests take the place of another user.
   chmodSync(folder, 0o755);
-  process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 9 }));
+  process.on('exit', () => removeFolder(folder));
   Object.assign(process.env, {
     TMPDIR: folder,
     TEMP: folder,

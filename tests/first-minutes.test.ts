@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { difference, look, openFirstProject, photograph, type Studio } from './driver';
+import { difference, look, nodeOnScreen, openFirstProject, photograph, type Studio } from './driver';
 
 const objects = ({ page }: Studio, count: number) => page.getByText(`${count} 个对象`, { exact: true }).waitFor();
 
@@ -30,14 +30,15 @@ test('what a designer does with new photographs, from the first moment on, can b
   ];
   await studio.drag(corner, opposite);
   await studio.told('已框选 12 个对象');
+  const { x, y } = await nodeOnScreen(page);
   await page.keyboard.down('Alt');
-  await studio.drag({ x: 700, y: 100 }, { x: 900, y: 140 });
+  await studio.drag({ x, y }, { x: x + 200, y: y + 40 });
   await page.keyboard.up('Alt');
   await objects(studio, 24);
   await page.keyboard.press('Delete');
   await objects(studio, 12);
   await page.keyboard.press('Control+a');
-  await studio.drag({ x: 700, y: 100 }, { x: 600, y: 300 });
+  await studio.drag({ x, y }, { x: x - 100, y: y + 200 });
   await page.keyboard.press('Control+d');
   await objects(studio, 24);
   for (const count of [12, 12, 24, 12]) {

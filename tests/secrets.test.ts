@@ -156,7 +156,7 @@ test('an answer that is paid for outlives the whole application', async () => {
     window.desktop.requestSync('engines:saveSync', { openai: { apiKey: 'any-key-1' } });
     const url = 'https://api.openai.com/v1/images/generations';
     const body = { model: 'gpt-image-2', size: '1600x1600' };
-    await window.desktop.request('service:call', { engine: 'openai', url, body, limit: 20_000, delivery: '客厅/1' });
+    await window.desktop.request('service:call', { engine: 'openai', url, body, limit: 120_000, delivery: '客厅/1' });
   });
   await first.kill();
 

@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { removeFolder } from '../remove-folder.js';
 import { app } from './app.js';
 import { BrowserProcess } from './browser-process.js';
 import { passFor, startPageServer } from './page-server.js';
@@ -109,7 +110,7 @@ export class Browser {
     for (let triesLeft = 50; ; triesLeft--) {
       const process = new BrowserProcess(all);
       this.#ended = process.ended.then(() => {
-        if (!folder) rmSync(profile, { recursive: true, force: true, maxRetries: 9 });
+        if (!folder) removeFolder(profile);
       });
       this.#expecting = [];
       this.#takePages(process);

@@ -1,4 +1,5 @@
 import { say } from '../canvas/stage/say';
+import { addressOf } from '../providers/engine-configs';
 import { cancelled, EngineError } from '../providers/engine-error';
 import { engineOf } from '../providers/registry/engines';
 import { generate } from '../providers/requests/generate';
@@ -23,7 +24,7 @@ interface Waiter {
 
 /** All that is asked of one engine, by whichever run. As long as the engine takes all of it, nothing waits. */
 interface Queue {
-  label: string;
+  engine: string;
   active: number;
   /** How many requests may be under way. */
   most: number;
@@ -33,8 +34,8 @@ interface Queue {
   /** Why it takes nothing now, and for how long it was left alone because of that. */
   reason: keyof typeof PATIENCE | null;
   rested: number;
-  /** It has been reached before. */
-  isKnown: boolean;
+  /** The address at which it was last reached. */
+  reachedAt: string | null;
   waiting: Waiter[];
 }
 
@@ -68,9 +69,8 @@ export async function askPatiently(engine: string, options: GenerateOptions): Pr
 }
 
 function queueOf(engine: string): Queue {
-  const label = engineOf(engine)?.label ?? engine;
   const open = { active: 0, most: Number.POSITIVE_INFINITY, pause: 0, reason: null, rested: 0 };
-  const queue = queues.get(engine) ?? { label, ...open, isResting: false, isKnown: false, waiting: [] };
+  const queue = queues.get(engine) ?? { engine, ...open, isResting: false, reachedAt: null, waiting: [] };
   queues.set(engine, queue);
   return queue;
 }
@@ -81,9 +81,9 @@ function isTooOften(failure: unknown): boolean {
 }
 
 /** Whether the network has gone before anything was ordered. An address that never led anywhere is told at once. */
-function isAway(failure: unknown, { isKnown }: Queue): boolean {
+function isAway(failure: unknown, { engine, reachedAt }: Queue): boolean {
   if (!(failure instanceof EngineError) || failure.mayBeBilled) return false;
-  return failure.failure === 'broken' || (failure.failure === 'unreachable' && isKnown);
+  return failure.failure === 'broken' || (failure.failure === 'unreachable' && reachedAt === addressOf(engine));
 }
 
 /** Whoever has waited already comes before those who have not been asked for yet. */
@@ -121,7 +121,7 @@ function callNext(queue: Queue): void {
 
 /** It takes requests: the next time, twice as many at once. */
 function widen(queue: Queue): void {
-  queue.isKnown = true;
+  queue.reachedAt = addressOf(queue.engine);
   queue.reason = null;
   queue.pause = 0;
   queue.most = queue.most < 8 ? queue.most * 2 : Number.POSITIVE_INFINITY;
@@ -133,7 +133,7 @@ function narrow(queue: Queue, reason: keyof typeof PATIENCE, failure: unknown): 
   if (queue.reason !== reason) {
     Object.assign(queue, { reason, rested: 0, pause: 0 });
     const what = reason === 'busy' ? '请求过于频繁，图片会排队等候，自动继续' : '暂时连不上，网络恢复后自动继续';
-    say(`${queue.label} ${what}`);
+    say(`${engineOf(queue.engine)?.label ?? queue.engine} ${what}`);
   }
   if (queue.rested > PATIENCE[reason]) {
     queue.reason = null;

@@ -10,6 +10,7 @@ import { openStudio, type Studio, type StudioOptions } from './studio';
 
 export { filesWith } from './files-with';
 export { difference, look } from './look';
+export { nodeOnScreen } from './node-on-screen';
 export { photograph } from './photograph';
 export type { Studio } from './studio';
 

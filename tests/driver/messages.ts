@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 
-const LIMIT = 60_000;
+const LIMIT = 120_000;
 
 /** What the application has told its user, until somebody has waited for it. */
 const messages = new WeakMap<Page, string[]>();

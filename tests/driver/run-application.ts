@@ -11,7 +11,7 @@ import { followMessages } from './messages';
 
 const ROOT = fileURLToPath(new URL('../..', import.meta.url));
 const START_LIMIT = 80_000;
-const STEP_LIMIT = 60_000;
+const STEP_LIMIT = 120_000;
 const CLOSE_LIMIT = 60_000;
 
 export interface Application {

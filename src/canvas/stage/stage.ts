@@ -33,15 +33,6 @@ let scene: Scene | null = null;
 /** Layers whose drawing was put off because the stage could not be seen. */
 const pendingDraws = new Set<Konva.Layer>();
 
-/**
- * After so many milliseconds, the browser has taken back the memory into which a layer was drawn. To give it new one takes a
- * while: unless the view has changed, the ports get theirs a frame after the others.
- */
-const IDLE = 2000;
-
-/** The frame in which a layer was drawn last that had been idle. */
-let wakingAt = 0;
-
 const sizeFollowers = followersOf('the stage size');
 
 /** The canvas area. Floating editors and menus are put into it. */
@@ -201,23 +192,12 @@ function newTransformer(): Konva.Transformer {
  */
 function installLayerDrawGate(layer: Konva.Layer): void {
   const draw = layer.draw.bind(layer);
-  let last = { at: Number.POSITIVE_INFINITY, view: '' };
   layer.draw = () => {
     if (!canBeSeen(layer.getStage()?.container())) {
       pendingDraws.add(layer);
       return layer;
     }
     pendingDraws.delete(layer);
-    const at = Number(document.timeline.currentTime);
-    const view = [...layer.getAbsoluteTransform().m, layer.width(), layer.height()].join();
-    if (at - last.at > IDLE) {
-      if (layer === layers().port && at === wakingAt && view === last.view) {
-        requestAnimationFrame(() => layer.draw());
-        return layer;
-      }
-      wakingAt = at;
-    }
-    last = { at, view };
     draw();
     // The page lays all canvases over each other in every frame of a moving view, empty ones, too.
     const isEmpty = !layer.getChildren().some((child) => child.visible());

@@ -68,29 +68,6 @@ test('a layer without anything on it is no part of the page, until something is 
   expect(isShown()).toBe(false);
 });
 
-test('after a pause, the ports are drawn a frame after the rest, unless the view has changed', async () => {
-  const frame = vi.spyOn(AnimationTimeline.prototype, 'currentTime', 'get');
-  onTestFinished(() => frame.mockRestore());
-  const { main, port } = layers();
-  const drawn: string[] = [];
-  for (const name of ['main', 'port'] as const) layers()[name].on('draw.test', () => drawn.push(name));
-  const drawBoth = (at: number) => {
-    drawn.length = 0;
-    frame.mockReturnValue(at);
-    for (const layer of [main, port]) layer.draw();
-    return [...drawn];
-  };
-  expect(drawBoth(10_000)).toContain('main');
-  expect(drawBoth(10_100)).toEqual(['main', 'port']);
-  expect(drawBoth(20_000)).toEqual(['main']);
-  frame.mockReturnValue(20_016);
-  await vi.waitFor(() => expect(drawn).toContain('port'));
-  stage().x(50);
-  expect(drawBoth(30_000)).toEqual(['main', 'port']);
-  stage().x(0);
-  for (const layer of [main, port]) layer.off('draw.test');
-});
-
 test('uncaught failures reach the user as toasts', () => {
   const toasts = () => document.getElementById('toasts')?.textContent;
   dispatchEvent(new ErrorEvent('error', { message: 'x is not a function' }));

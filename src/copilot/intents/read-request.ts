@@ -1,4 +1,5 @@
 import { type Clause, clausesOf } from './clauses';
+import { NUMERAL } from './numerals';
 import {
   mayOrder,
   mentionsTask,
@@ -146,6 +147,11 @@ export function wantsUndo(text: string): boolean {
   return /^(?:请|麻烦|帮我|可以|把|刚才那?一?步|上一步)*(?:撤销|撤回|回退|undo)[^怎哪什？?]{0,12}$/i.test(text.trim());
 }
 
+/** Whether pictures are wanted beside those that were ordered before: `再来一版侘寂的`. */
+export function asksForMore(text: string): boolean {
+  return new RegExp(`(?:再|另外|也|多|还要).{0,3}${NUMERAL}(?:版|个版本|[张套种])`).test(text);
+}
+
 /**
  * Whether a request only says how pictures are to look that were ordered before, or which of them are not meant: `不对，要新中式的`
  * and `运行，厨房不要`.
@@ -163,11 +169,19 @@ export function isCorrection(text: string): boolean {
   );
 }
 
+/** Said of the work, and of nothing that is to be seen: `不用问我`, `不要改`, and `客户等着要`. */
+const OF_WORK = [
+  /^(?:不[要用]?|别)再?(?:问|等|停|管|改动?|变动?|动)[我了吧啊]*$/,
+  /^(?:我们?|客户|业主|甲方|老板|领导|图片?|效果|[今明][天早晚]|[早晚]上|[上下中]午|马上|立刻|现在|一会儿?|都|就|还|全部|所有的?|剩下的?|急|等|着|要|得|用|看|快一?[点些]?|交[稿付]?|开会|[跑做出]完|[吧啊])+$/,
+];
+
 /** Whether a request wants something else than what is there to be carried out. */
 export function asksForChanges({ wishes: { scene, ...wishes }, keep, changes, meant, refused }: Request): boolean {
   // What is ready by now has been changed: `材质改好了，继续`.
-  const wanted = [...changes.filter((clause) => !clause.endsWith('了')), ...[...meant, ...refused].filter(leavesOut)];
-  return wanted.length + keep.length + Object.keys({ ...wishes, ...scene }).length > 0;
+  const changed = [...changes.filter((clause) => !clause.endsWith('了')), ...keep];
+  const wanted = changed.filter((clause) => !OF_WORK.some((words) => words.test(clause)));
+  const isSomeLeftOut = [...meant, ...refused].some(leavesOut);
+  return isSomeLeftOut || wanted.length + Object.keys({ ...wishes, ...scene }).length > 0;
 }
 
 /** `客厅的没渲` says what is to be done, and refuses nothing. */

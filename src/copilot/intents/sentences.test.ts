@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { isUnclear } from './choose-pictures';
 import { enlargementIn } from './enlargement';
 import { orderFor } from './order-for';
-import { isCorrection, wantsUndo } from './read-request';
+import { asksForChanges, isCorrection, readRequest, wantsUndo } from './read-request';
 
 const ROOMS = ['客厅', '客厅', '餐厅', '主卧', '次卧', '厨房', '卫生间', '书房', '玄关'];
 const PICTURES = ROOMS.map((room, place) => ({ id: `${place + 1}`, room }));
@@ -503,6 +503,19 @@ test.each([
   ['把最亮的那张放大到4K', false],
 ])('%s corrects a plan: %s', (text, corrects) => {
   expect(isCorrection(text)).toBe(corrects);
+});
+
+test.each([
+  ['继续，客户等着要', false],
+  ['直接运行，不用问我', false],
+  ['没问题，不用改，运行', false],
+  ['继续运行，剩下的都要', false],
+  ['运行，客户要改成木地板', true],
+  ['运行，不要吊灯', true],
+  ['继续，第三张不要', true],
+])('%s asks for something else than is planned: %s', (text, isOther) => {
+  const request = readRequest(text);
+  expect([request?.task, request && asksForChanges(request)]).toEqual(['continue', isOther]);
 });
 
 test.each([

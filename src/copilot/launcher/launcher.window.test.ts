@@ -87,8 +87,9 @@ test.each(Object.entries(covers))('while %s, nothing is drawn and no frame is as
 });
 
 test('a canvas that is being moved has all frames for itself; at rest, the cloud takes thirty a second at the most', async () => {
-  markViewportGesture(1500);
+  markViewportGesture(60_000);
   expect(await drawn()).toBe(0);
+  markViewportGesture(0);
   await isMoving();
   const began = performance.now();
   const count = await drawn(1000);

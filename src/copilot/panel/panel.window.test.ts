@@ -8,6 +8,8 @@ import { clearScene } from '../../canvas/stage/clearing';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { changeProject, scopeOf } from '../../canvas/stage/project-scope';
+import { fastVisualNodeRect, isWithin } from '../../canvas/stage/view/boxes';
+import { besidePanel, seenWorld } from '../../canvas/stage/view/on-screen';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
@@ -109,6 +111,7 @@ test('after a plan, the selected picture is that which it has made; one that is 
   button('确认运行 · 2 张').click();
   await vi.waitFor(() => expect(status()).toBe('运行完成 · 已生成 2 张结果'));
   const made = canvasNodes().filter(({ vdId, vdType }) => vdType === 'image' && !vdId.startsWith('photo'));
+  for (const picture of made) expect(isWithin(fastVisualNodeRect(picture), besidePanel(seenWorld()))).toBe(true);
   setSelection(made.slice(0, 1));
   await say('把这张再放大到4K');
   expect(contextPictures().map(({ id }) => id)).toEqual([made[0]?.vdId]);
@@ -155,6 +158,8 @@ test('what a later plan would buy anew can only be bought once; what else was pl
   // Nobody has agreed to what was planned before.
   await say('运行，但是第2张不要');
   expect([offered(), engine.calls.length]).toEqual([['确认运行 · 2 张'], 0]);
+  await say('第一张再来一版侘寂的');
+  expect(offered()).toEqual(['确认运行 · 2 张', '确认运行 · 1 张']);
   button('放到画布').click();
   await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
   await say('运行，4K');
@@ -205,13 +210,19 @@ test('it can be stopped, and 继续 buys only what is missing', async () => {
   expect(engine.calls.length).toBe(bought + missing);
 });
 
-test('what has failed is told with its reason', async () => {
+test('what has failed is told with its reason, and made on request; the next order is for the same pictures', async () => {
   await putSelected(2);
   await say('渲染');
   engine.fates = [async () => refusal(400, 'safety system')];
   button('确认运行 · 2 张').click();
   await vi.waitFor(() => expect(status()).toBe('运行结束 · 成功 1 张 · 1 张失败'));
   expect(button('继续').textContent).toBe('继续 · 1 张');
+  // What has come is selected for whoever does not write.
+  document.querySelector<HTMLElement>('#copilot-input')?.blur();
+  button('继续').click();
+  await vi.waitFor(() => expect(status()).toBe('运行完成 · 已生成 1 张结果'));
+  await say('再渲染一次');
+  expect(details().上下文图片).toBe('2 张');
 });
 
 test('pictures that have changed since are not sent', async () => {

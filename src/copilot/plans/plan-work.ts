@@ -2,17 +2,21 @@ import { selectNodeById } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
-import { fitToNodes } from '../../canvas/stage/view/fitting';
+import { bringIntoView, fitToNodes } from '../../canvas/stage/view/fitting';
+import { isSameView, shownView } from '../../canvas/stage/view/view';
+import type { StageView } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import { guarded } from '../../shell/guarded';
-import { lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
+import { contextPictures, isContextLocked, lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
+import { asksForMore } from '../intents/read-request';
 import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
 
 /** Shows a plan in the conversation. Nothing of it is done yet. What it would buy anew is not offered by earlier ones any more. */
 export function showPlan(session: Session, plan: Plan, request: string): PlanWork {
   for (const entry of session.thread) {
-    if (entry.kind === 'plan' && isOvertaken(entry.work, plan)) replacePlan(session, entry.work);
+    if (entry.kind === 'plan' && !asksForMore(request) && isOvertaken(entry.work, plan))
+      replacePlan(session, entry.work);
   }
   const work: PlanWork = {
     plan,
@@ -64,6 +68,8 @@ export async function carryOutPlan(session: Session, work: PlanWork): Promise<vo
   const { conversation } = session;
   const stop = new AbortController();
   change(session, work, { stop, hasFailed: false }, true);
+  // One that goes on has let go of them: what it makes is selected, and would take their place.
+  if (session.scope.isOpen() && !isContextLocked() && goesByContext(work.plan)) lockContextFor(work);
   try {
     const ending = await carryOut(session, work);
     appendMessage(session, 'assistant', ending.message, conversation);
@@ -83,7 +89,7 @@ async function carryOut(session: Session, work: PlanWork): Promise<PlanEnding> {
   if (plan.missing()) throw new Error('请先在设置中完成该任务所需的 API 配置');
   const agreed = work.agreed ?? plan.details();
   const nodeIds = await place(session, work);
-  const begun = selectionMoment();
+  const begun = { at: selectionMoment(), view: shownView() };
   change(session, work, { phase: 'running', isBegun: true, agreed, steps: [] });
   const ending = await plan.carryOut({
     nodeIds,
@@ -117,6 +123,10 @@ export function stopPlan(session: Session, work: PlanWork): void {
   change(session, work, { words: '正在取消当前群组任务…' });
 }
 
+function goesByContext({ pictures }: Plan): boolean {
+  return pictures.every(({ id }) => contextPictures().some((each) => each.id === id));
+}
+
 /** A card may show another result by now, or be gone. */
 function refuseChanged({ pictures }: Plan): void {
   const isSame = pictures.every(({ id, resultIndex, src }) => {
@@ -127,9 +137,11 @@ function refuseChanged({ pictures }: Plan): void {
 }
 
 /** Leads to what has come, or to where the user has something to do, unless they look at something else. */
-function lookAt({ madeIds, waitingIds }: PlanEnding, begun: number): void {
+function lookAt({ madeIds, waitingIds }: PlanEnding, begun: { at: number; view: StageView }): void {
   const waiting = nodeById(waitingIds[0]);
-  if (!isUntouchedSince(begun)) return;
+  const isStillThere = selectionMoment() === begun.at && isSameView(shownView(), begun.view);
+  if (isStillThere) bringIntoView(waiting ? [waiting] : madeIds.flatMap((id) => nodeById(id) ?? []));
+  if (!isUntouchedSince(begun.at)) return;
   selectNodeById(waiting?.vdId ?? madeIds[0] ?? '');
   if (waiting) void guarded(() => nodeKind(waiting.vdType)?.open?.(waiting));
 }

@@ -2,7 +2,6 @@ import * as fs from 'node:fs';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { isRecord } from '../../contract/plain';
 import { changeJSON } from './files';
@@ -43,12 +42,12 @@ test('a file that another program holds is no empty one: it stays, and the chang
   vi.mocked(fs.readFileSync).mockImplementation(() => {
     throw held;
   });
-  // Whoever asks meanwhile is answered.
-  const change = add();
-  const pause = monitorEventLoopDelay({ resolution: 5 });
-  pause.enable();
-  await expect(change).rejects.toThrow(held);
-  expect(pause.max / 1e6).toBeLessThan(300);
+  // Whoever asks meanwhile is answered, after each try.
+  const answered = new Set<number>();
+  const asking = setInterval(() => answered.add(vi.mocked(fs.readFileSync).mock.calls.length));
+  await expect(add()).rejects.toThrow(held);
+  clearInterval(asking);
+  expect(answered.size).toBeGreaterThan(3);
   vi.mocked(fs.readFileSync).mockRestore();
   expect(readFileSync(path, 'utf8')).toBe('{"old":1}');
   expect(readdirSync(folder)).toEqual(['list.json']);

@@ -19,28 +19,43 @@ export function refuseWithoutKey(engineId: string, take?: (engineId: string) => 
   return refused(`「${nameOf(engineId)}」还没有填写 API Key`);
 }
 
+type Answer = 'cancel' | 'take other' | 'fill in';
+
+/** What is asked now, by the engines. */
+const questions = new Map<string, Promise<Answer | null>>();
+
 /**
  * Leads the user to where an engine gets its key, or to another one that has a key; `take` has that one chosen, where it
- * can do the same.
+ * can do the same. Whoever has several things done at once that lack the same key is asked once for all.
  */
 export async function askForKey(engineId: string, take?: (engineId: string) => void): Promise<void> {
-  const [first] = enginesWithKeys();
-  const other = take && first;
-  const answer = await askWhich({
+  const [other] = enginesWithKeys();
+  const asked = questions.get(engineId);
+  const question = asked ?? whatToDo(engineId, { other, canTake: !!take });
+  questions.set(engineId, question);
+  const answer = await question;
+  questions.delete(engineId);
+  if (answer === 'take other' && other) take?.(other);
+  if (answer === 'fill in' && !asked) leadToKeys(engineId);
+}
+
+function whatToDo(
+  engineId: string,
+  { other, canTake }: { other: string | undefined; canTake: boolean },
+): Promise<Answer | null> {
+  return askWhich<Answer>({
     title: '还差一个 API Key',
     message:
-      first || !take
+      other || !canTake
         ? `「${nameOf(engineId)}」还没有填写 API Key。`
         : '图片由外部的 AI 引擎生成。在设置里选一个引擎，填写它的 API\u00a0Key，只需一次。',
     answers: [
       { answer: 'cancel', label: '取消' },
-      ...(other ? [{ answer: 'take other', label: `改用${nameOf(other)}` } as const] : []),
+      ...(other && canTake ? [{ answer: 'take other', label: `改用${nameOf(other)}` } as const] : []),
       { answer: 'fill in', label: '去填写' },
     ],
     otherwise: 'cancel',
   });
-  if (answer === 'take other' && other) take(other);
-  if (answer === 'fill in') leadToKeys(engineId);
 }
 
 function nameOf(engineId: string): string {

@@ -57,7 +57,11 @@ test('without a key, the first press leads to where it is entered; the engine th
 test.each<[what: string, order: (result: ImageNode, card: ErrorNode) => Promise<unknown>]>([
   ['a redraw', (result) => rerollGeneratedImage(result)],
   ['a retry', (_result, card) => retryErrorNode(card)],
-])('%s by an engine that has no key leads there, too', async (_what, order) => {
+  [
+    'all that is made again at once',
+    (result, card) => Promise.all([rerollGeneratedImage(result), retryErrorNode(card)]),
+  ],
+])('%s by an engine that has no key leads there, too, by one question', async (_what, order) => {
   openPanelProject();
   const generator = await putGenerator(1, { engineId: 'runninghub' });
   const context = { version: 1, generatorId: 'generator', engineId: 'runninghub', sourceNodeId: 'camera 0' };
@@ -68,6 +72,7 @@ test.each<[what: string, order: (result: ImageNode, card: ErrorNode) => Promise<
   const ordered = order(result, card);
   await expect.element(page.getByText('「RunningHub（豆包/Topaz 等）」还没有填写 API Key。')).toBeVisible();
   await button('去填写').click();
+  expect(document.querySelector('.modal-mask.top')).toBeNull();
   await ordered;
   await vi.waitFor(() => expect(document.activeElement?.id).toBe('eng-key'));
   expect(document.querySelector('#eng-picker-btn')?.textContent).toContain('RunningHub');

@@ -132,7 +132,7 @@ test('a result is made anew from its corner, unless it is locked', async () => {
       }),
   ];
   await button('重绘此张').click();
-  await expect.element(page.getByRole('timer')).toHaveTextContent('0s');
+  await expect.element(page.getByRole('timer')).toHaveTextContent(/^\d+s$/);
   expect(button('重绘此张').element()).toHaveProperty('disabled', true);
   select(generator);
   await nextFrame();

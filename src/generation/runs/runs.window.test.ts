@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { instantiateTemplate, templateOfNodes } from '../../canvas/editing/copies/templates';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { select, setSelection } from '../../canvas/editing/selection/selection';
@@ -21,6 +21,7 @@ import { isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
+import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { runningJobs } from '../../shell/lasting-work';
 import { signIn } from '../../shell/session';
 import { awaitedInput } from '../cameras';
@@ -157,6 +158,12 @@ test('a network that has gone for a moment, as after the computer has slept, fai
   engine.fates = [away, away];
   expect(await ended(runGeneratorNode(generator))).toEqual(['made', 2, 0]);
   expect(engine.calls.length).toBe(asked + 4);
+  // At another address, nobody has ever been reached: it may be wrong.
+  const { custom = {} } = loadConfigs();
+  onTestFinished(() => void saveConfig('custom', custom));
+  saveConfig('custom', { ...custom, baseURL: 'https://gone.example/v1' });
+  engine.fates = [away, away];
+  expect(await ended(runGeneratorNode(generator))).toEqual(['nothing', 0, 2]);
 });
 
 const refused = async () => refusal(400, 'safety system');

@@ -197,9 +197,11 @@ test('a file of millions of texts is read in parts of its own size, not in as ma
   const path = join(folder, 'texts.json');
   writeFileSync(path, JSON.stringify([{ recipe: { notes: Array(2_000_000).fill('') } }]));
   userChooses(path);
-  const begun = performance.now();
+  const before = process.cpuUsage();
   expect(await ask('library:import')).toHaveLength(1);
-  expect(performance.now() - begun).toBeLessThan(10_000);
+  // Not by the clock: on a busy machine, others take most of the time.
+  const { user, system } = process.cpuUsage(before);
+  expect((user + system) / 1000).toBeLessThan(5000);
 });
 
 test('a file of millions of records is refused before it holds up everything else', async () => {

@@ -69,7 +69,7 @@ test('what fails leaves a card in its place, unless nobody wants to know', async
 test('on a slow disk, the user sees that the result is there', async () => {
   const visual = startPendingVisual(source(), 0, 1, true, CARD);
   visual.store();
-  await vi.waitFor(() => expect(shown()).toEqual([expect.stringMatching(/^正在保存 · 第 1\/1 张 · 已等待 \ds$/)]));
+  await vi.waitFor(() => expect(shown()).toEqual([expect.stringMatching(/^正在保存 · 第 1\/1 张 · 已等待 \d+s$/)]));
   visual.stop();
 });
 

@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { removeFolder } from '../../../dev/remove-folder.js';
 import { hangUp, late, refuse, webPage } from '../../../dev/services/index.js';
 import { userDataPath } from '../../desktop/main/files';
 import { dropDelivery, listDeliveries, noteDelivery, readDelivery } from './deliveries';
@@ -15,9 +16,9 @@ const body = { model: 'seedream', prompt: KEY, size: '160x100' };
 const folder = userDataPath('deliveries');
 
 const services = await openServices({ openai: { apiKey: KEY } });
-beforeEach(() => rmSync(folder, { recursive: true, force: true }));
+beforeEach(() => removeFolder(folder));
 
-const call = (delivery: string) => callService({ engine: 'openai', url, body, limit: 20_000, delivery });
+const call = (delivery: string) => callService({ engine: 'openai', url, body, limit: 120_000, delivery });
 const ids = async () => (await listDeliveries()).map(({ id, isUnderWay }) => `${id} ${isUnderWay}`);
 
 test('an answer is kept until it is stored; the picture that it names takes its place', async () => {
@@ -30,9 +31,9 @@ test('an answer is kept until it is stored; the picture that it names takes its 
   const [{ url: picture }] = JSON.parse(String(answer?.body)).data;
 
   services.next(refuse(403), /pictures/);
-  await fetchPicture({ url: picture, limit: 20_000, delivery: '客厅/1' });
+  await fetchPicture({ url: picture, limit: 120_000, delivery: '客厅/1' });
   expect(await readDelivery('客厅/1')).toEqual(answer);
-  await fetchPicture({ url: picture, limit: 20_000, delivery: '客厅/1' });
+  await fetchPicture({ url: picture, limit: 120_000, delivery: '客厅/1' });
   const kept = await readDelivery('客厅/1');
   expect(kept?.type).toBe('image/png');
   expect(kept?.body.toString('latin1', 1, 4)).toBe('PNG');
@@ -46,7 +47,7 @@ test('pictures that one answer names are kept beside it, and are there when the 
   await call('客厅');
   const answer = await readDelivery('客厅');
   const [{ url: picture }] = JSON.parse(String(answer?.body)).data;
-  const fetch = (named: string) => fetchPicture({ url: named, limit: 20_000, delivery: '客厅', isOneOfMany: true });
+  const fetch = (named: string) => fetchPicture({ url: named, limit: 120_000, delivery: '客厅', isOneOfMany: true });
   expect(await Promise.all([fetch(picture), fetch(picture)])).toMatchObject([{ ok: true }, { ok: true }]);
   services.next(refuse(403), /pictures/);
   expect(await fetch(picture)).toMatchObject({ ok: true, picture: { size: { w: 160, h: 100 } } });

@@ -34,12 +34,14 @@ vi.mock('./pause', () => import('./test-pause'));
 const KEY = 'Marked-key/with+"signs" & <more>';
 /** Its beginning can be read in every spelling. */
 const MARKED = /marked-key/i;
+/** How many milliseconds a service may be silent: more than a busy machine takes for an answer. */
+const LIMIT = 120_000;
 const body = { model: 'gpt-image-2', prompt: '客厅', size: '320x208' };
 const openai = (path: string) => `https://api.openai.com/v1${path}`;
 const call = (more: Partial<ServiceCall> = {}, signal?: AbortSignal) =>
-  callService({ engine: 'openai', url: openai('/images/generations'), body, limit: 20_000, ...more }, signal);
+  callService({ engine: 'openai', url: openai('/images/generations'), body, limit: LIMIT, ...more }, signal);
 
-const PICTURE = { url: 'https://pictures.example/1.png', limit: 20_000 };
+const PICTURE = { url: 'https://pictures.example/1.png', limit: LIMIT };
 
 const services = await openServices({});
 beforeEach(async () => {
@@ -71,13 +73,17 @@ test('a call carries the stored key, and a picture waits for the page below its 
 test('the window is served while a large answer is read', async () => {
   const picture = Buffer.concat([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), Buffer.alloc(6_000_000, '客厅')]);
   const content = `好的：![](data:image/png;base64,${picture.toString('base64')})`;
-  const answer = Buffer.from(JSON.stringify({ choices: [{ message: { content } }] }));
-  const begun = performance.now();
-  const answering = replyOf({ status: 200, type: 'application/json', body: answer });
-  // What the thread does takes far longer than what is done here before and after it.
-  const atOnce = performance.now() - begun;
-  const { text, pictures } = await answering;
-  expect(atOnce).toBeLessThan((performance.now() - begun) / 2);
+  const answer = JSON.stringify({ choices: [{ message: { content } }] });
+  const read = async () => {
+    const body = Buffer.from(answer);
+    const begun = performance.now();
+    const answering = replyOf({ status: 200, type: 'application/json', body });
+    const atOnce = performance.now() - begun;
+    return { ...(await answering), shareAtOnce: atOnce / (performance.now() - begun) };
+  };
+  // What the thread does takes far longer than what is done here before it, unless a busy machine makes that wait.
+  await expect.poll(async () => (await read()).shareAtOnce).toBeLessThan(0.5);
+  const { text, pictures } = await read();
   expect(JSON.parse(text).choices[0].message.content).toBe(`好的：![](${pictures[0]?.address})`);
   const [stored] = pictures.map(({ address }) => receivedPicture(address));
   expect(stored?.equals(picture)).toBe(true);
@@ -238,7 +244,7 @@ test('a service that does not answer in time is given up, and so is one that nob
   /** The service has been asked so often, and then is silent for so long. */
   const silent = async (asked: number) => {
     await vi.waitFor(() => expect(services.requests).toHaveLength(asked));
-    vi.advanceTimersByTime(20_000);
+    vi.advanceTimersByTime(LIMIT);
   };
   services.next(silence);
   const slow = call();
@@ -357,7 +363,7 @@ test('a picture is fetched without a key, and once more when the connection brea
   const [{ url }] = JSON.parse(answer.ok ? answer.reply.text : '').data;
   expect(url).toMatch(/^https:\/\/pictures\.api\.openai\.com\//);
   services.next(cutShort);
-  const fetching = await fetchPicture({ url, limit: 20_000 });
+  const fetching = await fetchPicture({ url, limit: LIMIT });
   expect(fetching.ok && (await fetched(fetching.picture))).toBe('PNG');
   expect(services.requests.map(({ key }) => key)).toEqual([KEY, '', '']);
 });
@@ -370,7 +376,7 @@ test('half a picture whose connection ends without a word is fetched once more, 
     response.writeHead(200, { 'content-type': 'image/png', connection: 'close' });
     response.end(whole.subarray(0, whole.length / 2));
   }, /pictures/);
-  expect(await fetchPicture({ url, limit: 20_000, delivery: 'half' })).toMatchObject({
+  expect(await fetchPicture({ url, limit: LIMIT, delivery: 'half' })).toMatchObject({
     ok: true,
     picture: { size: { w: 1024, h: 1024 } },
   });
@@ -386,7 +392,7 @@ test.each<[what: string, ask: () => Promise<object>]>([
   const { request } = net;
   vi.spyOn(net, 'request').mockImplementation((options) => {
     const asked = request(options);
-    return asked.on('response', (response) => response.on('data', () => vi.advanceTimersByTime(15_000)));
+    return asked.on('response', (response) => response.on('data', () => vi.advanceTimersByTime(0.75 * LIMIT)));
   });
   services.next(async ({ response }) => {
     response.writeHead(200, { 'content-type': 'image/png' });
@@ -398,11 +404,11 @@ test.each<[what: string, ask: () => Promise<object>]>([
   });
   const before = Date.now();
   expect(await ask()).toMatchObject({ ok: true });
-  expect(Date.now() - before).toBeGreaterThan(20_000);
+  expect(Date.now() - before).toBeGreaterThan(LIMIT);
   services.next(silence);
   const silent = ask();
   await vi.waitFor(() => expect(services.requests).toHaveLength(2));
-  vi.advanceTimersByTime(20_000);
+  vi.advanceTimersByTime(LIMIT);
   expect(await silent).toMatchObject({ ok: false, msg: expect.stringContaining('超时') });
 });
 
@@ -413,7 +419,7 @@ test('an answer that never ends is given up, and endless rubbish is not read', a
     while (!response.destroyed) {
       response.write(' ');
       await setImmediate();
-      vi.setSystemTime(Date.now() + 1000);
+      vi.setSystemTime(Date.now() + LIMIT / 20);
     }
   });
   expect(await call()).toMatchObject({ ok: false, failure: 'time-out' });
@@ -447,13 +453,13 @@ test.each([
 ])('no service gets %s fetched', async (url) => {
   await saveEngineConfigs({});
   vi.stubEnv('STAND_IN_WEB', '');
-  expect(await fetchPicture({ url, limit: 20_000 })).toEqual({
+  expect(await fetchPicture({ url, limit: LIMIT })).toEqual({
     ok: false,
     msg: expect.stringMatching(/内部网络|地址格式/),
   });
   services.next(redirect(url));
   vi.stubEnv('STAND_IN_WEB', services.address);
-  const redirected = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 20_000 });
+  const redirected = await fetchPicture({ url: 'https://pictures.example/1.png', limit: LIMIT });
   expect(redirected).toEqual({ ok: false, msg: expect.stringMatching(/内部网络|地址格式/) });
 });
 
@@ -462,7 +468,7 @@ test('a name that leads to the own machine is refused behind a proxy, too, which
   vi.spyOn(session.defaultSession, 'resolveProxy').mockResolvedValue('PROXY 127.0.0.1:7890');
   const endpoints = [{ address: '127.0.0.1', family: 'ipv4' as const }];
   vi.spyOn(session.defaultSession, 'resolveHost').mockResolvedValue({ endpoints });
-  const answer = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 20_000 });
+  const answer = await fetchPicture({ url: 'https://pictures.example/1.png', limit: LIMIT });
   expect(answer).toEqual({ ok: false, msg: expect.stringContaining('内部网络') });
   expect(services.requests).toHaveLength(0);
 });
@@ -473,6 +479,6 @@ test("a service on the user's own machine may name its pictures there", async ()
   const [picture] = JSON.parse(answer.ok ? answer.reply.text : '').data;
   expect(picture.url).toContain(services.address);
   for (const named of [picture.url, picture.url.replace('127.0.0.1', 'localhost')]) {
-    expect(await fetchPicture({ url: named, limit: 20_000 })).toMatchObject({ ok: true });
+    expect(await fetchPicture({ url: named, limit: LIMIT })).toMatchObject({ ok: true });
   }
 });

@@ -75,7 +75,7 @@ function readList(from: ReadList['from']): ReadList {
 
 function isElsewhere(address: string, source: string): boolean {
   if (!source || !address) return false;
-  // The second line belongs to the relay's usual address.
-  const asked = isMirrorUrl(source) ? PROVIDERS.dazevi.baseURL : source;
+  // The second line belongs to the relay's usual address, and can be set itself.
+  const asked = isMirrorUrl(source) && !isMirrorUrl(address) ? PROVIDERS.dazevi.baseURL : source;
   return URL.parse(asked)?.host !== URL.parse(address)?.host;
 }

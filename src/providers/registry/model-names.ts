@@ -38,7 +38,7 @@ export function aliasOf(model = ''): string {
 
 const nameFor = remembering((id) => {
   const known = MODEL_ALIASES.get(id) ?? MODEL_REGISTRY.find(({ aliases }) => aliases?.includes(id))?.alias;
-  const isLike = (row: ModelEntry) => (row.type === 'generate' ? isRelease(row, id) : isOfFamily(row, id));
+  const isLike = (row: ModelEntry) => isOfFamily(row, id) && (row.type !== 'generate' || isRelease(row, id));
   return known ?? MODEL_REGISTRY.find(isLike)?.alias ?? id;
 });
 

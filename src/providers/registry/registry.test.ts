@@ -102,6 +102,9 @@ test('a list names relatives of a known model by themselves', () => {
   page.stored.set('vd_models_custom', '["qwen-image-edit", "gpt-image-1", "gpt-image-1.5"]');
   const offered = dedupeModels(modelsForEngine('custom'), 'custom');
   expect(offered.slice(-4)).toEqual(['qwen-image', 'qwen-image-edit', 'gpt-image-1', 'gpt-image-1.5']);
+  // Nobody but the relay is asked for a larger picture by another name, unless the user chooses that.
+  const sizes = ['nano-banana-pro', 'nano-banana-pro-4k'];
+  expect(dedupeModels(sizes, 'custom')).toEqual(sizes);
 });
 
 test.each([

@@ -88,4 +88,10 @@ test('the relay’s second line is asked only when the first cannot be reached',
 
   await expect(syncModels('dazevi', { baseURL: 'https://own.example/v1' })).rejects.toThrow('网络连接失败');
   expect(asked()).toEqual(['https://own/v1/models']);
+
+  const { modelCatalogStatus } = await import('./listed-models');
+  const { saveConfig } = await import('../engine-configs');
+  // It is also the own address of whoever sets it, and lists models there.
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://second.example' });
+  expect(modelCatalogStatus('dazevi').count).toBe(1);
 });

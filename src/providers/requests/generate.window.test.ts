@@ -370,6 +370,16 @@ test('the way of one service is not that of the next, which may draw without loo
   ]);
 });
 
+test('who goes back and forth between two models has each asked on the way that it takes', async () => {
+  const ask = (model: string, options: Partial<GenerateOptions>) =>
+    generate('custom', { prompt: '客厅', imageDataURL: SOURCE, model, ...options });
+  await ask('one', { styleReferenceDataURL: CLEAR });
+  await ask('other', {});
+  await ask('one', MARKED);
+  const ways = ['images/edits', 'chat/completions', 'images/edits'];
+  expect(calls.map(({ url }) => url)).toEqual(ways.map((way) => `${OWN}/v1/${way}`));
+});
+
 test('pictures are numbered as they are sent, and those of graphic design are no rooms', async () => {
   const captions = async (options: Partial<GenerateOptions>) => {
     await draw({ model: 'gemini-3.1-flash-image', ...options });

@@ -1,10 +1,14 @@
+import { asRecord, asText, parseJSON } from '../../contract/plain';
 import { remember } from '../../shell/remember';
 import { isMirrorUrl, URL_PATH_PREFIX, withoutSlash } from '../addresses';
 import type { Route } from './routes';
 
-/** Under it stands the way that has last given a picture, by the engine's id; with an ending, who has made that. */
+/** Under it stands the way that has last given a picture, by the engine's id; with an ending, that of each maker. */
 const ROUTE_PREFIX = 'vd_route_';
-const MAKER = '_by';
+const MAKERS = '_by';
+
+/** So many makers are remembered, the latest. */
+const MOST_MAKERS = 20;
 
 /** The model of a service that is asked for a picture. */
 interface Maker {
@@ -19,8 +23,7 @@ const fruitless = new Set<string>();
 
 /** Another service, or another model, may not look at the pictures that come on this way, and draw without them. */
 export function rememberedRoute(maker: Maker): string | null {
-  const key = ROUTE_PREFIX + maker.id;
-  return localStorage.getItem(key + MAKER) === nameOf(maker) ? localStorage.getItem(key) : null;
+  return asText(routesOf(maker)[nameOf(maker)]) || null;
 }
 
 /** The next call begins where this one has had its picture: on the same way, below the same path. */
@@ -29,7 +32,9 @@ export function rememberSuccess(maker: Maker, route: Route, line: string): void 
   const base = withoutSlash(baseURL);
   const path = line.startsWith(base) && !isMirrorUrl(line) ? line.slice(base.length) : '';
   remember(ROUTE_PREFIX + id, route);
-  remember(ROUTE_PREFIX + id + MAKER, nameOf(maker));
+  const { [nameOf(maker)]: _earlier, ...others } = routesOf(maker);
+  const latest = [...Object.entries(others), [nameOf(maker), route]].slice(-MOST_MAKERS);
+  remember(ROUTE_PREFIX + id + MAKERS, JSON.stringify(Object.fromEntries(latest)));
   if (path) remember(URL_PATH_PREFIX + id, path);
 }
 
@@ -42,6 +47,10 @@ export function rememberFruitless(maker: Maker, route: Route): void {
 export function fruitfulFirst(maker: Maker, routes: Route[]): Route[] {
   const isFruitless = (route: Route) => fruitless.has(`${nameOf(maker)} ${route}`);
   return [...routes.filter((route) => !isFruitless(route)), ...routes.filter(isFruitless)];
+}
+
+function routesOf({ id }: Maker): Record<string, unknown> {
+  return asRecord(parseJSON(localStorage.getItem(ROUTE_PREFIX + id + MAKERS)));
 }
 
 function nameOf({ baseURL, model }: Maker): string {

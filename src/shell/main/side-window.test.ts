@@ -1,11 +1,12 @@
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { app, BrowserWindow, dialog, session } from 'electron';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { removeFolder } from '../../../dev/remove-folder.js';
 import { openSideWindow } from './side-window';
 import { mainWindow } from './window';
 
@@ -42,7 +43,7 @@ afterAll(async () => {
   server.close();
   // The user data goes next, where the browser may still be writing.
   await session.fromPartition(shopWindow.partition).cookies.flushStore();
-  rmSync(folder, { recursive: true });
+  removeFolder(folder);
 });
 beforeEach(() => {
   main = new BrowserWindow();

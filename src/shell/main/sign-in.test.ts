@@ -1,8 +1,9 @@
 import * as fs from 'node:fs';
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { removeFolder } from '../../../dev/remove-folder.js';
 import { closeUserData, readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
 import { accountProfile, listAccounts, publicAcc, saveAvatar } from './accounts';
 import { register, resumeSession, signIn, signOut } from './sign-in';
@@ -21,7 +22,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllEnvs();
-  rmSync(folder, { recursive: true });
+  removeFolder(folder);
 });
 
 test('an account is registered once, whatever the letters and blanks of its address', async () => {

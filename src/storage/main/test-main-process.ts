@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { app, dialog, ipcMain, protocol } from 'electron';
 import type { TestProject } from 'vitest/node';
+import { removeFolder } from '../../../dev/remove-folder.js';
 import { PAGE_ORIGIN, type PageRoute, servePage } from '../../desktop/main/page-protocol';
 import { canvasCache } from './canvas/canvas-cache';
 import { canvasFilePaths, canvasKey } from './canvas/canvas-paths';
@@ -56,7 +57,7 @@ export default async function startMainProcess({ provide }: TestProject): Promis
   return () => {
     server.close();
     server.closeAllConnections();
-    rmSync(folder, { recursive: true, force: true, maxRetries: 9 });
+    removeFolder(folder);
   };
 }
 

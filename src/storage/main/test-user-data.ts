@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { app, dialog, ipcMain } from 'electron';
 import { vi } from 'vitest';
+import { removeFolder } from '../../../dev/remove-folder.js';
 import type { Requests } from '../../contract/requests';
 import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
 
@@ -15,7 +16,7 @@ export function newUserData(): { folder: string; remove: () => void } {
   return {
     folder,
     remove() {
-      rmSync(folder, { recursive: true, force: true });
+      removeFolder(folder);
       vi.restoreAllMocks();
     },
   };

@@ -1,7 +1,8 @@
-import { readdirSync, rmSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { removeFolder } from '../../../dev/remove-folder.js';
 import { loadCanvasState } from './canvas/load-canvas';
 import { saveCanvas } from './canvas/save-canvas';
 import { canvasOf, card, newProjectFolder } from './canvas/test-canvas';
@@ -22,7 +23,7 @@ beforeEach(async () => {
   project = newProjectFolder();
   await saveCanvas(project, canvasOf(card('first')));
   return () => {
-    rmSync(project, { recursive: true });
+    removeFolder(project);
     vi.restoreAllMocks();
   };
 });
@@ -83,6 +84,6 @@ test('so it is in a synchronised folder, where files come late, by halves, and a
     for (const computer of computers) await computer.comeBack();
     files.all();
   }
-  rmSync(elsewhere, { recursive: true });
+  removeFolder(elsewhere);
   expect(await lostPictures([...computers])).toEqual([]);
 });

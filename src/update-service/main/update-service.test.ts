@@ -16,6 +16,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { app } from 'electron';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { removeFolder } from '../../../dev/remove-folder.js';
 import type { UpdateManifest } from '../../contract/updates';
 import { readJSON, userDataPath } from '../../desktop/main/files';
 import { releasePictures } from './releases/release-pictures';
@@ -69,7 +70,7 @@ beforeEach(() => {
     Object.assign(app, { isPackaged: false });
     vi.useRealTimers();
     vi.unstubAllEnvs();
-    rmSync(folder, { recursive: true });
+    removeFolder(folder);
   };
 });
 

@@ -25,8 +25,9 @@ let canvas: HTMLCanvasElement | undefined;
 let frame = 0;
 /** What the glow was last drawn for. `grown` is how much larger than drawn it is shown while a zoom only scales it. */
 let drawn = { x: 0, y: 0, scale: 1, grown: 1, cards: 0 };
-/** Stands for the places of the cards around which it was drawn. */
-let drawnPlaces = '';
+/** Where the glow of each card fell, and for which screen. */
+let drawnPlaces: readonly Box[] = [];
+let drawnRatio = 0;
 /** Nodes in whose place copies are dragged. These carry the glow. */
 let dragged: ReadonlySet<CanvasNode> = new Set();
 
@@ -110,13 +111,14 @@ function drawGlow(isInEachFrame = false): void {
     const box = isSeen(node) && !dragged.has(node) && sharedBox(glowBox(node, now.grown), seen);
     return box ? [{ node, box }] : [];
   });
-  const places = `${screenRatio()} ${lit.reduce((sum, { box }, place) => sum + (place + 1) * placeNumber(box), 0)}`;
-  const isSame = isSameView(now, drawn) && now.grown === drawn.grown && places === drawnPlaces;
-  if (isInEachFrame && lit.length > MOST_IN_EACH_FRAME && isSame) return;
+  const places = lit.map(({ box }) => box);
+  const isSame = isSameView(now, drawn) && now.grown === drawn.grown && screenRatio() === drawnRatio;
+  if (isInEachFrame && lit.length > MOST_IN_EACH_FRAME && isSame && areSame(places, drawnPlaces)) return;
   cancelAnimationFrame(frame);
   drawn = { ...now, cards: lit.length };
   drawnPlaces = places;
-  const part = unionOf(lit.map(({ box }) => box));
+  drawnRatio = screenRatio();
+  const part = unionOf(places);
   if (!canvas || (!part && !canvas.width)) return;
   // No larger than the glow: that of one picture costs little, and without any it takes no memory.
   const { x, y, width, height } = part ?? { x: 0, y: 0, width: 0, height: 0 };
@@ -129,9 +131,12 @@ function drawGlow(isInEachFrame = false): void {
   paintGlow(canvas, cards, { part, isStrong: shining.length <= MULTI_GLOW_THRESHOLD, grown: now.grown });
 }
 
-/** Another one for each place and size, as far as that can be seen. */
-function placeNumber({ x, y, width, height }: Box): number {
-  return x + 3 * y + 7 * width + 11 * height;
+function areSame(places: readonly Box[], others: readonly Box[]): boolean {
+  return places.length === others.length && places.every((place, index) => isSameBox(place, others[index]));
+}
+
+function isSameBox(one: Box, other?: Box): boolean {
+  return one.x === other?.x && one.y === other.y && one.width === other.width && one.height === other.height;
 }
 
 function grown(): number {

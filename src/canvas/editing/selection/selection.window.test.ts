@@ -12,9 +12,9 @@ import { canvasNodes, nodeIndex } from '../../stage/node-list';
 import { selection } from '../../stage/selection';
 import { layers, mount, transformer } from '../../stage/stage';
 import { currentRoom } from '../../stage/state-sections';
-import { putCard } from '../../stage/test-canvas';
+import { nextFrame, putCard } from '../../stage/test-canvas';
 import { mouse } from '../../stage/test-mouse';
-import { setView, view } from '../../stage/view/view';
+import { rafSync, setView, view } from '../../stage/view/view';
 import { openTestNodes, toasts } from '../../test-nodes';
 import { isSecondPrimaryClick } from './picking';
 import { swapCompareSelection } from './selected-media';
@@ -279,4 +279,20 @@ test('the glow is around the selected pictures, on none of them, and goes with t
   setSelection(canvasNodes());
   const [weak = 0] = await glow(leftOfUnder);
   expect(weak / strong).toBeCloseTo(0.5, 1);
+});
+
+test('the glow around hundreds goes with them, whichever way they are moved', async () => {
+  const many = Array.from({ length: 201 }, (_, place) => put(`${place}`, 400, 400));
+  setSelection(many);
+  await nextFrame();
+  const place = () => {
+    const { left = '', top = '' } = mount().querySelector<HTMLElement>('.selection-glow')?.style ?? {};
+    return [left, top].map(Number.parseFloat);
+  };
+  await vi.waitFor(() => expect(place()[0]).toBeGreaterThan(0));
+  const [left = 0, top = 0] = place();
+  for (const node of many) node.move({ x: 60, y: -20 });
+  rafSync();
+  await nextFrame();
+  expect(place()).toEqual([left + 30, top - 10]);
 });

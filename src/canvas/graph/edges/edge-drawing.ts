@@ -5,6 +5,7 @@ import { drawnChanges } from '../../stage/scene/redrawing';
 import { registerDrawnAlong } from '../../stage/scene/redrawing-nodes';
 import { followSelection } from '../../stage/selection';
 import { addOccasional, layers } from '../../stage/stage';
+import { followLearnedSizes } from '../../stage/textures/applying';
 import { grownBox } from '../../stage/view/boxes';
 import { followView, zoom } from '../../stage/view/view';
 import { followConnections, graphStore } from '../open-graph';
@@ -47,6 +48,9 @@ export function startEdgeDrawing(): void {
 function restingEdges(): () => LineOnCanvas[] {
   let edges: LineOnCanvas[] = [];
   let known = -1;
+  followLearnedSizes(() => {
+    known = -1;
+  });
   return () => {
     if (known === drawnChanges()) return edges;
     known = drawnChanges();

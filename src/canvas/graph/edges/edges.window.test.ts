@@ -1,10 +1,13 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { clearScene } from '../../stage/clearing';
-import type { CanvasNode } from '../../stage/node-kinds';
+import { placeholderPicture } from '../../stage/media/pictures';
+import { type CanvasNode, registerNodeKind } from '../../stage/node-kinds';
 import { emptyHand, moveHand, takeInHand } from '../../stage/scene/hand';
+import { syncScene } from '../../stage/scene/scene-runtime';
 import { changeSelection } from '../../stage/selection';
 import { layers } from '../../stage/stage';
 import { openTestCanvas, putCard } from '../../stage/test-canvas';
+import { showTexture } from '../../stage/textures/applying';
 import { setView } from '../../stage/view/view';
 import { connect, newGraphStore } from '../open-graph';
 import { startGraph } from '../start-graph';
@@ -95,4 +98,37 @@ test('the edges of a node in the hand follow it, and leave the layer of the node
   emptyHand(() => photo.y(300));
   expect(strength('drag', 300, 250)).toBe(0);
   expect(strength('main', 300, 250)).toBeGreaterThan(100);
+});
+
+test('lines are drawn from where a picture ends that has learned its size, however many there are', async () => {
+  const sized = new Set<CanvasNode>();
+  registerNodeKind({
+    type: 'image',
+    build: () => put('unused', 0, 0),
+    write: ({ vdId, vdType }) => ({ id: vdId, type: vdType }),
+    pictures: {
+      picture: ({ vdId }) => (vdId.startsWith('far') ? 'photo.jpg' : ''),
+      fullSize: (node) => (sized.has(node) ? { width: 1000, height: 100 } : undefined),
+      showElement: (node) => sized.add(node) && node.width(1000),
+    },
+  });
+  for (let place = 0; place < 1001; place += 1) put(`${place}`, 700, 500);
+  const far = Array.from({ length: 9 }, (_, place) => put(`far ${place}`, -3000, -300 * place));
+  for (const [place, { vdId }] of far.entries())
+    connect({ from: vdId, to: put(`render ${place}`, 400, 40 * place).vdId });
+  const { main } = layers();
+  const seen = (top = 0) => main.getContext().getImageData(0, top, 400, 300 - top).data;
+  const difference = (one: Uint8ClampedArray, other: Uint8ClampedArray) =>
+    one.filter((byte, place) => Math.abs(byte - (other[place] ?? 0)) > 128).length;
+  syncScene();
+  main.draw();
+  const before = seen(280);
+  for (const node of far) showTexture(node, placeholderPicture(), 32);
+  // From the top to the bottom, it takes several frames.
+  await vi.waitFor(() => expect(difference(seen(280), before)).toBeGreaterThan(100));
+  const after = seen();
+  main.batchDraw();
+  main.draw();
+  // Nine lines in other places would be thirty thousand.
+  expect(difference(seen(), after)).toBeLessThan(2000);
 });

@@ -1,7 +1,8 @@
 import Konva from 'konva';
 import { followersOf } from '../../../contract/followers';
 import { PORT_SCREEN_H, PORT_SCREEN_W, SELECT_BLUE } from '../../stage/constants';
-import { followVisibility } from '../../stage/scene/scene-runtime';
+import { nodesInHand } from '../../stage/scene/hand';
+import { childrenInView, followVisibility } from '../../stage/scene/scene-runtime';
 import { followSelection, selection } from '../../stage/selection';
 import { followLostDrawing, followScreenRatio, layers, screenRatio } from '../../stage/stage';
 import { cssVar } from '../../stage/theme-colors';
@@ -12,6 +13,9 @@ import { type GraphPort, graphPortHasConnection, graphPorts, isPanel, type PortS
 
 /** The round ends of smaller ports cannot be seen. From so far away there are thousands, and each picture takes its time. */
 const SQUARE = 0.25;
+
+/** At more cards than these nobody sees that the ports come a frame later, which need not draw the cards, too. */
+const MANY = 200;
 
 /** Around a port on the frame of a selected card, which has the same colour, in pixels. */
 const RING = 1.25;
@@ -35,15 +39,35 @@ export function startPorts(): void {
   });
   layers().port.add(new Konva.Shape({ name: 'graph-ports', listening: false, sceneFunc: drawPorts }));
   followConnections(refreshGraphPorts);
-  followSelection(() => layers().port.batchDraw());
-  followView('frame', refreshGraphPorts);
+  followSelection(drawSoon);
+  followView('frame', () => {
+    drawAlong();
+    followers.tell();
+  });
   // Thousands can come into view together: all is done once, by the frame.
   followVisibility(rafSync);
 }
 
 function refreshGraphPorts(): void {
-  layers().port.batchDraw();
+  drawSoon();
   followers.tell();
+}
+
+function drawSoon(): void {
+  const draw = () => void layers().port.batchDraw();
+  if (comeLater()) requestAnimationFrame(draw);
+  else draw();
+}
+
+/** In the frame that shows the cards elsewhere, or the ports would be seen beside them for a moment. */
+function drawAlong(): void {
+  const { port } = layers();
+  if (nodesInHand().size || !comeLater()) port.draw();
+  else port.batchDraw();
+}
+
+function comeLater(): boolean {
+  return childrenInView(false).length > MANY;
 }
 
 export function portLook(node: GraphPort['node'], side: PortSide): PortLook {

@@ -3,7 +3,7 @@ import { clearScene } from '../../stage/clearing';
 import { emptyHand, moveHand, takeInHand } from '../../stage/scene/hand';
 import { hideNode, showNode } from '../../stage/scene/hiding';
 import { layers } from '../../stage/stage';
-import { openTestCanvas, putCard } from '../../stage/test-canvas';
+import { nextFrame, openTestCanvas, putCard } from '../../stage/test-canvas';
 import { clampGraphNodeWorld } from '../../stage/view/on-screen';
 import { setView } from '../../stage/view/view';
 import { connect, newGraphStore } from '../open-graph';
@@ -74,6 +74,21 @@ test('a port is marked where an edge begins or ends', () => {
   connect({ from: 'photo', to: 'render' });
   expect([bright(100), bright(300), bright(500), bright(700)]).toEqual([false, true, true, false]);
   expect([graphPortHasConnection(photo, 'in'), graphPortHasConnection(render, 'in')]).toEqual([false, true]);
+});
+
+test('the ports of a picture that moves are drawn in the frame that shows it elsewhere', async () => {
+  const photo = put('photo', 100);
+  const isPortAt = async (x: number) => {
+    await new Promise(requestAnimationFrame);
+    return layers().port.getContext().getImageData(x, 300, 1, 1).data[3] === 255;
+  };
+  takeInHand([photo]);
+  await nextFrame();
+  moveHand({ x: 50, y: 0 });
+  expect(await isPortAt(150)).toBe(true);
+  await nextFrame();
+  emptyHand(() => photo.x(400));
+  expect(await isPortAt(400)).toBe(true);
 });
 
 test('a new node comes onto the screen as a whole, or begins there', () => {

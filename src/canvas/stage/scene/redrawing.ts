@@ -1,7 +1,17 @@
 import Konva from 'konva';
+import { nodeFromTarget } from '../node-kinds';
 import { layers, screenRatio, stage } from '../stage';
 import { viewportGestureActive } from '../view/activity';
-import { absRect, type Box, isWithin, pixelBox, stageBox, unionOf } from '../view/boxes';
+import {
+  absRect,
+  type Box,
+  fastVisualNodeRect,
+  isWithin,
+  pixelBox,
+  rectIntersects,
+  stageBox,
+  unionOf,
+} from '../view/boxes';
 import { drawNodes } from './layer-drawing';
 import { childrenInView, syncToView } from './scene-runtime';
 
@@ -10,6 +20,9 @@ const MOST_PARTS = 16;
 
 /** With more things in view, the canvas is crowded: a frame may have no time for all of them. */
 const CROWDED = 1000;
+
+/** So many any frame has time for, also when they have not been seen for a while. */
+const FEW = 100;
 
 /** So many are drawn in the first of several frames, and in each while nobody waits for them. */
 const FEWEST = 300;
@@ -38,7 +51,7 @@ let shown: Shown | undefined;
 /** The parts of the world that have changed since; null for all of it. */
 let changed: Box[] | null = null;
 
-/** The parts of the world that came into view when the rest was shrunk, and are still empty. */
+/** The parts of the world that came into view when hundreds were shrunk, and are still empty. */
 let empty: Box[] = [];
 
 /**
@@ -94,12 +107,13 @@ export function drawnChanges(): number {
  */
 export function redrawView(isOnTheWay = false, moved = ''): void {
   isMoving = isOnTheWay;
+  const takesTime = !isOnTheWay && showsMany();
   let frames = 1;
   for (const layer of Object.values(layers())) {
     if (layer === layers().main) drawSoon();
     else if (isOnTheWay) drawLater(layer, moved, frames);
     // Thousands of lines, or of ports, take a frame for themselves.
-    else if (isCrowded()) drawLater(layer, moved, frames++);
+    else if (takesTime) drawLater(layer, moved, frames++);
     else layer.batchDraw();
   }
 }
@@ -148,7 +162,7 @@ function draw(): void {
   if (!isPan || changed?.length) changes += 1;
   const strips = kept ? [...empty.map(pixelBox), ...around(kept, now)] : [];
   const parts = kept && changed ? changed.map(pixelBox) : [];
-  const isJump = before && !kept && !isMoving && isCrowded();
+  const isJump = before && !kept && !isMoving && showsMany();
   // What fails half way cannot be built upon.
   shown = undefined;
   empty = [];
@@ -157,8 +171,8 @@ function draw(): void {
     clearTimeout(timer);
     changed = [];
     beginPass(false);
-  } else if (kept && !isPan) {
-    // To fill the strips takes as long as to shrink the rest: the next frame would be late.
+  } else if (kept && !isPan && childrenInView(false).length > FEWEST) {
+    // To fill the strips with hundreds takes as long as to shrink the rest: the next frame would be late.
     empty = strips.map(absRect);
     drawRestSoon();
   } else {
@@ -190,6 +204,17 @@ function drawStripsAndParts(pen: CanvasRenderingContext2D, strips: readonly Box[
 
 function isCrowded(): boolean {
   return childrenInView(false).length > CROWDED;
+}
+
+/** Whether a jump leads to more than can be drawn at once. What it has left behind still counts as being in view. */
+function showsMany(): boolean {
+  if (!isCrowded()) return false;
+  const seen = absRect(stageBox());
+  const isSeen = (child: Konva.Node) => {
+    const node = nodeFromTarget(child);
+    return !!node && rectIntersects(fastVisualNodeRect(node), seen);
+  };
+  return childrenInView(false).filter(isSeen).length > FEW;
 }
 
 /** Draws everything anew over what is shown, a part in each frame. */

@@ -68,15 +68,23 @@ test('at rest the pictures are as sharp as the screen, and on the way only as th
 test('on the way to a wider view, only what lies around is drawn; at rest everything is', async () => {
   const { main } = layers();
   const [seen, outside] = [putCard('seen', 100, 100), putCard('outside', 1000, 100)];
-  main.draw();
-  withoutDrawing(() => {
-    for (const card of [seen, outside]) card.setAttrs({ fill: '#ff0000' });
-    stage().scale({ x: 0.5, y: 0.5 });
-  });
-  redrawView(true);
-  main.draw();
+  const widen = () => {
+    setView({ x: 0, y: 0, scale: 1 }, NEVER);
+    for (const card of [seen, outside]) card.setAttrs({ fill: '#888' });
+    main.draw();
+    withoutDrawing(() => {
+      for (const card of [seen, outside]) card.setAttrs({ fill: '#ff0000' });
+      stage().scale({ x: 0.5, y: 0.5 });
+    });
+    redrawView(true);
+    main.draw();
+  };
+  widen();
+  expect([redAt(75, 75), redAt(525, 75)]).toEqual([0x88, 0xff]);
+  for (let place = 0; place < 300; place += 1) putCard(`${place}`, 500, 500);
+  widen();
   expect([redAt(75, 75), redAt(525, 75)]).toEqual([0x88, 0]);
-  // In a frame of its own: both at once would hold up the movement.
+  // In a frame of its own: hundreds at once would hold up the movement.
   await vi.waitFor(() => expect(redAt(525, 75)).toBe(0xff));
   expect([redAt(75, 75), redAt(45, 75), redAt(105, 75)]).toEqual([0x88, 0, 0]);
   setView({ x: 0, y: 0, scale: 0.5 }, NEVER);
@@ -108,6 +116,14 @@ test('a view of more than a frame can draw is filled in several, over what was t
   await vi.waitFor(() =>
     expect([redAt(15, 5), redAt(5, 5), redAt(615, 5), redAt(615, 585)]).toEqual([0xff, 0, 0xff, 0xff]),
   );
+
+  // From near by there are few again.
+  withoutDrawing(() => {
+    for (const card of cards) card.setAttrs({ fill: '#440000' });
+  });
+  setView({ x: 0, y: 0, scale: 1 }, NEVER);
+  main.draw();
+  expect([redAt(50, 50), redAt(650, 450)]).toEqual([0x44, 0x44]);
 });
 
 test('a node that cannot be drawn keeps no other from it', () => {

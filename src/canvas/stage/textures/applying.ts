@@ -50,7 +50,8 @@ export function showTexture(node: CanvasNode, picture: Picture, quality: CanvasN
   if (before !== picture) letGoOfPicture(before);
   node.vdLodQuality = quality;
   if (!wasSized && isSized(node)) sizeFollowers.tell();
-  if (node.getStage() && node.isVisible()) scheduleLodDraw(...place, ...parts());
+  // Lines lead into view from nodes far outside.
+  if (node.getStage() && (node.isVisible() || !wasSized)) scheduleLodDraw(...place, ...parts());
 }
 
 /** Draws in the next frame what has been shown so far, without waiting for more. */

@@ -5,7 +5,7 @@ import { mount } from '../stage';
 import { type Box, boundsOf, fastVisualNodeRect, grownBox, isWithin, stageBox, unionOf, visualNodeRect } from './boxes';
 import { freeArea } from './free-area';
 import { comingBoxes } from './free-place';
-import { roomForNodes, seenWorld } from './on-screen';
+import { besidePanel, roomForNodes, seenWorld } from './on-screen';
 import { setView, shownView, withinZoom } from './view';
 
 /** The view is so many times as large as the node that it is brought to. */
@@ -41,7 +41,7 @@ export function bringIntoView(wanted: readonly CanvasNode[]): void {
 
 /** The same for a part of the world where there may be nothing yet. */
 export function bringPlaceIntoView(place: Box): void {
-  if (!isWithin(place, seenWorld())) fitTo(place);
+  if (!isWithin(place, besidePanel(seenWorld()))) fitTo(place);
 }
 
 /** Shows a part of the world, centred and as large as the view allows. */

@@ -3,6 +3,7 @@ import { chmodSync, closeSync, mkdirSync, openSync, readdirSync, readFileSync, r
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { removeFolder } from '../../../../dev/remove-folder.js';
 import { userDataPath } from '../../../desktop/main/files';
 import { repairLocally } from './local-lama/repair';
 import { localLamaStatus } from './local-lama/runtime';
@@ -61,7 +62,7 @@ const leftovers = () => readdirSync(tmpdir()).filter((name) => name.startsWith('
 
 beforeEach(() => {
   vi.unstubAllEnvs();
-  rmSync(root, { recursive: true, force: true });
+  removeFolder(root);
   for (const name of ['TMPDIR', 'TEMP']) vi.stubEnv(name, userDataPath('temporary'));
   mkdirSync(userDataPath('temporary'), { recursive: true });
 });

@@ -15,11 +15,12 @@ const { port } = server.address() as AddressInfo;
 afterAll(() => server.close());
 afterEach(() => {
   vi.restoreAllMocks();
+  vi.mocked(leadNearby).mockReset();
   reached.mockClear();
 });
 
 const visit = (url: string) =>
-  askServer({ url, limit: 20_000, road: outwardRoad }, async ({ status, parts }) => {
+  askServer({ url, limit: 120_000, road: outwardRoad }, async ({ status, parts }) => {
     let text = '';
     for await (const part of parts) text += part;
     return { status, text };

@@ -11,6 +11,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { removeFolder } from '../../../../dev/remove-folder.js';
 import { canvasCache } from './canvas-cache';
 import { canvasFilePaths } from './canvas-paths';
 import { readJournal } from './journal';
@@ -27,7 +28,7 @@ beforeEach(() => {
   files = canvasFilePaths(project);
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   return () => {
-    rmSync(project, { recursive: true, force: true });
+    removeFolder(project);
     vi.restoreAllMocks();
   };
 });

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { removeFolder } from '../../../../dev/remove-folder.js';
 import type { CanvasVersionMeta } from '../../../contract/versions';
 import { canvasCache } from '../canvas/canvas-cache';
 import { withCanvasLock } from '../canvas/canvas-lock';
@@ -35,7 +36,7 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   return () => {
     disk.isFull = false;
-    rmSync(project, { recursive: true, force: true });
+    removeFolder(project);
     vi.useRealTimers();
     vi.restoreAllMocks();
   };

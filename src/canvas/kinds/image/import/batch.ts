@@ -91,6 +91,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   if (!scope.isOpen()) return 0;
   const capture = beginCreationCapture();
   const [x, y] = centerWorld();
+  const askedIn = shownView();
   const wished = batch.at?.();
   // They come from the top to the bottom: after one that lies below the view, none is seen.
   let last: ImageNode | undefined;
@@ -105,9 +106,11 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   const at = wished ?? { x, y };
   // Dropped where a whole board has been, they would be stamps.
   const isApart = wished ? !canvasNodes().length && shownView().scale < STAMPS : batch.isApart;
+  // Whoever looks elsewhere meanwhile stays there.
+  const mayMove = pictures.length > 1 && !batch.keepView && isSameView(askedIn, shownView());
   const middle = isApart ? ownPlace(batch, expected, at) : ownMiddle(at);
   // Each is seen as it comes, and the view need not move in the end.
-  if (pictures.length > 1 && !batch.keepView) bringPlaceIntoView(placeAround(middle, expected));
+  if (mayMove) bringPlaceIntoView(placeAround(middle, expected));
   const place = arrangeRow(expected, middle);
   const failures = new Map<string, string[]>();
   const made: ImageNode[] = [];
@@ -145,7 +148,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   if (!count) return 0;
   if (count > 1) {
     await showTogether(fresh);
-    if (!batch.keepView && scope.isOpen() && isSameView(lookedAt, shownView())) {
+    if (mayMove && scope.isOpen() && isSameView(lookedAt, shownView())) {
       bringIntoView(made);
       // Another view fills a frame by itself.
       await freeFrame();
