@@ -4,9 +4,10 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { followersOf } from '../../contract/followers';
 import { registerWords, type WordsPlace } from '../../orders/answers-in-words';
 import { changeBook } from '../books/card/connected-items';
-import { isLayoutNode } from '../books/card/layout-node';
+import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
 import type { LayoutConfig, LayoutItem } from '../books/config/layout-config';
-import { type PageWords, setLayoutPageCopy } from '../books/plan/page-copy';
+import { presentLayout } from '../books/plan/book';
+import { type PageWords, setLayoutPageCopy, wordsAmongAll } from '../books/plan/page-copy';
 import { layoutMediaPages } from '../books/plan/page-plan';
 import { conceptIn, parseLayoutPageCopyAnswer } from './answers';
 
@@ -88,7 +89,7 @@ function putCopy(place: CopyPlace, copy: Copy): void {
   const node = nodeById(bookId);
   if (!isLayoutNode(node)) return;
   const before = wordsOf(node.vdLayout);
-  const after = wordsOf(withCopy(node.vdLayout, place, copy));
+  const after = wordsOf(written(node, place, copy));
   write(bookId, after);
   if (latest?.run === run && isNewestChange(latest)) latest.after = after;
   else {
@@ -98,6 +99,16 @@ function putCopy(place: CopyPlace, copy: Copy): void {
   }
   afterMutation();
   followers.tell(place, copy);
+}
+
+/** Where pictures have gone, the pages are others, and their words are not to be hidden by earlier ones. */
+function written(node: LayoutNode, place: CopyPlace, copy: Copy): LayoutConfig {
+  const { vdLayout: all } = node;
+  const shown = presentLayout(node);
+  const changed = withCopy(shown, place, copy);
+  // A page whose own picture has gone can come back.
+  if ('concept' in copy || changed === shown) return withCopy(all, place, copy);
+  return { ...changed, items: all.items, pageCopy: wordsAmongAll(all, changed) };
 }
 
 function write(bookId: string, words: Words): void {

@@ -68,7 +68,7 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
       // The scene graph draws for the view of the stage, wherever that is by now.
       const { x, y } = view();
       context.translate(-region.x * scale - x, -region.y * scale - y);
-      atScale(scale, () => {
+      atScale(scale, shape, () => {
         if (node) drawBehindPanel(node, () => drawUnselected(node, () => shape.drawScene(surface)));
         else drawLinesAlike(() => shape.drawScene(surface));
       });
@@ -109,10 +109,18 @@ function contentOf(only?: ReadonlySet<CanvasNode>): Konva.Node[] {
   });
 }
 
-/** Runs one drawing as if the user had zoomed so. */
-function atScale(scale: number, draw: () => void): void {
+/**
+ * Draws one thing as if the user had zoomed so. All others are left alone: to tell thousands of them for each takes longer than
+ * the drawing.
+ */
+function atScale(scale: number, shape: Konva.Node, draw: () => void): void {
   const now = stage().scaleX();
-  const zoomTo = (each: number) => stage().scale({ x: each, y: each });
+  const zoomTo = (each: number) => {
+    Object.assign(stage().attrs, { scaleX: each, scaleY: each });
+    stage()._clearCache('transform');
+    for (const above of [stage(), shape.getLayer()]) above?._clearCache('absoluteTransform');
+    shape._clearSelfAndDescendantCache('absoluteTransform');
+  };
   withoutDrawing(() => {
     zoomTo(scale);
     try {

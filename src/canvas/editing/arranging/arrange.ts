@@ -2,9 +2,10 @@ import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodeById } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { selection } from '../../stage/selection';
-import { type Box, fastVisualNodeRect } from '../../stage/view/boxes';
+import { type Box, fastVisualNodeRect, rectIntersects } from '../../stage/view/boxes';
 import { bringIntoView } from '../../stage/view/fitting';
 import { freeArea } from '../../stage/view/free-area';
+import { seenWorld } from '../../stage/view/on-screen';
 import { spatialSelectionOrder } from '../selection/reading-order';
 import { setSelection } from '../selection/selection';
 import { besideOthers } from './beside-others';
@@ -23,14 +24,30 @@ export function arrangeableNodes(): CanvasNode[] {
 
 /** Puts nodes in order by what they feed. */
 export function autoLayoutGraph(wanted: readonly CanvasNode[] = selection()): void {
-  const scope = spatialSelectionOrder(wanted.filter(isArrangeable));
+  const scope = wanted.filter(isArrangeable);
   if (scope.length < 2) {
     say('至少需要两个节点才能自动整理', true);
     return;
   }
-  const items = scope.map((node) => ({ ...asPicture(node), isPicture: isPictureNode(node) }));
-  const places = dependencyLayout(items, pairsOf(allLinks(scope)), shapeOfView());
-  moveNodes(scope, places, `已按依赖关系整理 ${scope.length} 个节点`);
+  const pairs = pairsOf(allLinks(scope));
+  const linked = new Set(pairs.flat());
+  const isLoose = (node: CanvasNode) => isPictureNode(node) && !linked.has(node.vdId);
+  // The columns of loose pictures are not to be read as rows because of what stands beside them.
+  const parts = [scope.filter((node) => !isLoose(node)), scope.filter(isLoose)];
+  const items = parts
+    .flatMap(spatialSelectionOrder)
+    .map((node) => ({ ...asPicture(node), isPicture: isPictureNode(node) }));
+  const places = dependencyLayout(items, pairs, shapeOfView());
+  const show = () => findAgain(scope.map(({ vdId }) => vdId));
+  moveNodes(scope, places, `已按依赖关系整理 ${scope.length} 个节点`, show);
+  show();
+}
+
+/** On a large canvas, all that was arranged can have gone out of sight. */
+function findAgain(ids: readonly string[]): void {
+  const arranged = ids.flatMap((id) => nodeById(id) ?? []);
+  const seen = seenWorld();
+  if (!arranged.some((node) => rectIntersects(fastVisualNodeRect(node), seen))) bringIntoView(arranged);
 }
 
 /**

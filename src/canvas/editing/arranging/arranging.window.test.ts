@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { imageKind } from '../../kinds/image/image-kind';
 import { refreshCanvas } from '../../stage/after-mutation';
 import { undo } from '../../stage/history/history';
+import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodes } from '../../stage/node-list';
 import { selection } from '../../stage/selection';
 import { fastVisualNodeRect, rectIntersects, unionOf } from '../../stage/view/boxes';
@@ -72,18 +73,35 @@ test('many pictures are arranged in rows, the results of each as they stood besi
 });
 
 test('upright and wide pictures of one width are arranged in columns without holes, and once more in the same places', async () => {
-  for (let place = 0; place < 20; place += 1) await put(`${place}`, 700 * place, 0, '', place % 3 ? 1 : 2);
+  const heights = [1, 1.25, 2, 1, 1.5];
+  for (let place = 0; place < 30; place += 1) await put(`${place}`, 700 * place, 0, '', heights[place % 5]);
   arrangeCanvas();
   const arranged = places();
   const cards = canvasNodes().map(fastVisualNodeRect);
   for (const left of new Set(cards.map(({ x }) => x))) {
     const column = cards.filter(({ x }) => x === left);
-    const heights = column.reduce((sum, { height }) => sum + height, 40 * (column.length - 1));
-    expect(unionOf(column)?.height).toBeCloseTo(heights);
+    const filled = column.reduce((sum, { height }) => sum + height, 40 * (column.length - 1));
+    expect(unionOf(column)?.height).toBeCloseTo(filled);
   }
   setSelection([]);
   arrangeCanvas();
   expect(places()).toEqual(arranged);
+
+  // The same beside something else.
+  nodeKind('collapsed')?.build({ id: 'merged', type: 'collapsed', x: 0, y: -900 }, { deferMedia: true });
+  refreshCanvas();
+  const twice = [1, 2].map(() => {
+    setSelection([]);
+    arrangeCanvas();
+    return places();
+  });
+  expect(twice[1]).toEqual(twice[0]);
+  expect(twice[1]?.merged).toEqual([0, -900]);
+
+  // They are found again from anywhere.
+  setView({ x: -90_000, y: 0, scale: 1 });
+  arrangeCanvas();
+  expect(canvasNodes().some((node) => rectIntersects(fastVisualNodeRect(node), seenWorld()))).toBe(true);
 });
 
 test('selected pictures that would cover others when they are arranged come to stand beside them', async () => {

@@ -86,6 +86,17 @@ export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutIt
   return { ...book, items, pageCopy: inOrder(pageCopy) };
 }
 
+/** The words of a book of which only some pictures are `shown`, as they are there: those of each page at its first picture. */
+export function wordsAmongAll({ items }: LayoutConfig, shown: LayoutConfig): LayoutPageCopy[] {
+  if (shown.items === items) return shown.pageCopy;
+  const places = new Map(items.map((item, place) => [keyOf(item), place]));
+  return shown.pageCopy.flatMap((copy) => {
+    const item = shown.items[copy.start];
+    const start = item && places.get(keyOf(item));
+    return start === undefined ? [] : { ...copy, start };
+  });
+}
+
 /** What was written for one of the page's pictures, the first such. */
 function writtenFor({ pageCopy }: Pick<LayoutConfig, 'pageCopy'>, page: MediaPage): LayoutPageCopy | undefined {
   return inOrder(pageCopy).find((copy) => isOn(page, copy) && !!(copy.title.trim() || copy.body.trim()));

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { layoutPageCopy } from './page-copy';
+import { layoutConfigDefaults } from '../config/layout-config';
+import { layoutPageCopy, setLayoutPageCopy, withItems, wordsAmongAll } from './page-copy';
+import { layoutMediaPages } from './page-plan';
 
 test.each([
   [['', ''], ['', ''], '空间叙事', '这一空间以连续的视角展开，通过 2 个空间视角呈现'],
@@ -15,4 +17,19 @@ test.each([
   const items = rooms.map((room, place) => ({ src: '', label: names[place] ?? '', room }));
   const copy = layoutPageCopy({ pageCopy: [] }, { kind: 'media', items, start: 0 });
   expect([copy.title, copy.body.slice(0, body.length)]).toEqual([title, body]);
+});
+
+test('what is written while pictures are gone is not hidden by earlier words, and stands at its pictures when they are back', () => {
+  const items = Array.from('甲乙丙丁戊己庚辛壬', (label) => ({ sourceNodeId: label, src: '', label, room: '' }));
+  const before = {
+    ...layoutConfigDefaults(items),
+    pageCopy: [0, 4, 8].map((start) => ({ start, title: `旧${start}`, body: '' })),
+  };
+  const shown = withItems(before, items.slice(1));
+  const pages = layoutMediaPages(shown);
+  for (const [place, page] of pages.entries()) setLayoutPageCopy(shown, page, { title: `新${place}`, body: '' });
+  const after = { ...before, pageCopy: wordsAmongAll(before, shown) };
+  const titles = (book: typeof before) => layoutMediaPages(book).map((page) => layoutPageCopy(book, page).title);
+  expect(titles(withItems(after, items.slice(1)))).toEqual(pages.map((_, place) => `新${place}`));
+  expect(titles(after)).toEqual(['新0', '新1', expect.any(String)]);
 });
