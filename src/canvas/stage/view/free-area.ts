@@ -8,7 +8,9 @@ const AT_THE_EDGES = '#vd-rail, #tb-user, .canvas-drawer.open, .key-hints, [data
 export function freeArea(): Box {
   const { left, top } = mount().getBoundingClientRect();
   let free = stageBox();
-  for (const element of wrap().querySelectorAll(AT_THE_EDGES)) {
+  // All of it floats right there: to look through the panels of nodes, too, would take a while.
+  for (const element of wrap().children) {
+    if (!element.matches(AT_THE_EDGES)) continue;
     const { x, y, width, height } = element.getBoundingClientRect();
     const taken = { x: x - left, y: y - top, width, height };
     if (sharedBox(taken, free)) free = largestBeside(taken, free);
