@@ -8,7 +8,9 @@ const followers = followersOf('the selection');
 
 /** The selected nodes that are still on the stage, in the order of their selection. */
 export function selection(): CanvasNode[] {
-  selectionOrder = selectionOrder.filter((node) => node.getStage());
+  const isThere = (node: CanvasNode) => !!node.getStage();
+  // With thousands selected, a new list for each question would keep the memory busy.
+  if (!selectionOrder.every(isThere)) selectionOrder = selectionOrder.filter(isThere);
   return [...selectionOrder];
 }
 

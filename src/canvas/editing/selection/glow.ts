@@ -104,7 +104,8 @@ function followPreview(): void {
 }
 
 function drawGlow(isInEachFrame = false): void {
-  const shining = [...new Set([...selection(), ...offered])];
+  const selected = selection();
+  const shining = offered.length ? [...new Set([...selected, ...offered])] : selected;
   const now = { ...view(), grown: grown() };
   const seen = stageBox();
   const lit = shining.flatMap((node) => {

@@ -10,8 +10,8 @@ export function selectedPictures(): CanvasNode[] {
 
 /** The only selected node, when it is a picture. */
 export function activeMediaNode(): CanvasNode | null {
-  const [node, ...others] = selection();
-  return node && others.length === 0 && isComparableNode(node) ? node : null;
+  const [node, second] = selection();
+  return node && !second && isComparableNode(node) ? node : null;
 }
 
 export function selectedMediaId(): string | null {

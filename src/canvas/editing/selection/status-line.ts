@@ -46,12 +46,12 @@ function describeSelection(): { text: string; tip: string } {
     const tip = `第 1 张参考：${describeNode(reference, true)}\n第 2 张生成：${describeNode(generated, true)}\n可用「⇄ 交换」调整顺序，再点「对比」生成对比节点`;
     return { text: `参考 ↔ 生成 · ${pair.map(compactSelectionLabel).join(' / ')}`, tip };
   }
-  const [first, ...others] = selected;
+  const [first] = selected;
   if (!first) return { text: '就绪', tip: '' };
   const lines = selected.slice(0, MOST_DESCRIBED).map((node) => describeNode(node, true));
   const tip = [...lines, ...(selected.length > MOST_DESCRIBED ? ['…'] : [])].join('\n');
   const label = compactSelectionLabel(first);
-  if (others.length) return { text: `已选 ${selected.length} 项 · ${label}`, tip };
+  if (selected.length > 1) return { text: `已选 ${selected.length} 项 · ${label}`, tip };
   return { text: description(first).status ?? label, tip };
 }
 
