@@ -1,5 +1,8 @@
-import type { CanvasNode } from '../stage/node-kinds';
+import type { EdgeRecord } from '../../contract/canvas-state';
+import { presentNode } from '../stage/merged-nodes';
+import { type CanvasNode, nodeKind } from '../stage/node-kinds';
 import { nodeById } from '../stage/node-list';
+import { picturesGiven } from './given-pictures';
 import { graphStore } from './open-graph';
 
 /** Where a node gets the picture that it works on. */
@@ -12,6 +15,32 @@ export function graphInputNodesForPort(node: CanvasNode, port: string): CanvasNo
 
 export function graphInputNodeForPort(node: CanvasNode, port: string): CanvasNode | undefined {
   return connectedTo(node, [port])[0];
+}
+
+/**
+ * The nodes that are connected to an input, in the order in which they have been, as if nothing were merged: where a card
+ * stands for its members, these.
+ */
+export function sourcesAt({ vdId }: CanvasNode, port: string): CanvasNode[] {
+  const { edges, incoming } = graphStore();
+  const sources = [...(incoming.get(vdId) ?? [])].flatMap((id) => {
+    const edge = edges.get(id);
+    return edge?.port === port ? sourcesOf(edge) : [];
+  });
+  return [...new Set(sources)];
+}
+
+/** The same of a single edge. */
+export function sourcesOf(edge: Readonly<EdgeRecord>): CanvasNode[] {
+  const source = nodeById(edge.from);
+  if (!source) return [];
+  const behind = nodeKind(source.vdType)?.graph?.seenFor?.(source, edge) ?? [];
+  return behind.length ? behind.flatMap(({ from }) => presentNode(from) ?? []) : [source];
+}
+
+/** The pictures at an input of a node, each once. */
+export function picturesAt(node: CanvasNode, port: string): CanvasNode[] {
+  return [...new Set(sourcesAt(node, port).flatMap(picturesGiven))];
 }
 
 /** The node whose picture a node works on. */

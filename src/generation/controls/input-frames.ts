@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
 import { chooseCanvasImageForPort } from '../../canvas/editing/panels/image-picker';
 import { select } from '../../canvas/editing/selection/selection';
+import { standInFor } from '../../canvas/graph/absent-ends';
 import { pictureName } from '../../canvas/kinds/image/image-node';
 import { choosePictures } from '../../canvas/kinds/image/import/choosing';
 import { incomingFile } from '../../canvas/stage/media/new-pictures';
@@ -153,7 +154,7 @@ function cameraTileHTML(
 /** The panel would select its own node. */
 function selectSource(event: Event, id: string): void {
   event.stopPropagation();
-  select(nodeById(id));
+  select(nodeById(id) ?? standInFor(id));
 }
 
 function previewOf(source: CanvasNode): TemplateResult {

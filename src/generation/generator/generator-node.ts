@@ -40,10 +40,17 @@ export function isGeneratorNode(node: CanvasNode | null | undefined): node is Ge
 
 /** Puts a generator on the canvas, whether it is new or stored. */
 export function buildGeneratorGroup(record: NodeRecord): GeneratorNode {
+  const node = buildPanelNode(record, generatorFields(record));
+  keepStored(node, record, describeGenerator(node));
+  return node;
+}
+
+/** What a record says of a generator. */
+export function generatorFields(record: NodeRecord): GeneratorFields {
   const { params, textOnly, prompt, status, room, continuationContext } = record;
   const vdTextOnly = !!textOnly;
   const vdParams = wholeParams(storedParams(params));
-  const node = buildPanelNode(record, {
+  return {
     vdParams,
     vdLabel: generatorTitle(vdParams, vdTextOnly),
     vdRoom: text(room) || (vdTextOnly ? currentRoom() : ''),
@@ -51,9 +58,7 @@ export function buildGeneratorGroup(record: NodeRecord): GeneratorNode {
     vdTextOnly,
     vdPrompt: text(prompt) ?? '',
     vdContinuationContext: isContinuation(continuationContext) ? clonePlain(continuationContext) : null,
-  });
-  keepStored(node, record, describeGenerator(node));
-  return node;
+  };
 }
 
 /** With the usual where nothing is said. A scene that is said only in part is that of the style otherwise. */

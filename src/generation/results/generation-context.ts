@@ -1,15 +1,13 @@
-import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
+import { graphInputNodeForPort, sourcesOf } from '../../canvas/graph/connected';
 import { structureInputCount } from '../../canvas/graph/connection-rules';
 import { graphStore } from '../../canvas/graph/open-graph';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { nodeById } from '../../canvas/stage/node-list';
-import type { EdgeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
 import { asText, clonePlain, isRecord } from '../../contract/plain';
 import type { ColourSummary } from '../../providers/colours/summary';
 import type { LightConfig } from '../../providers/prompts/light';
 import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
-import { expandGeneratorStructureInputs } from '../cameras';
+import { camerasAt } from '../cameras';
 import { materialConnectionRoom } from '../connected';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
 import { generatorSummary } from '../generator/summary';
@@ -128,10 +126,11 @@ export function generationResultContext(node: CanvasNode | null | undefined): Ge
 export function seenResultContext(node: CanvasNode | null | undefined): Readonly<GenerationContext> | null {
   if (!node || !['image', 'variant'].includes(node.vdType)) return null;
   const stored = storedContext(node);
-  const incoming = incomingTo(node);
-  if (stored) return incoming.some(({ from }) => from === stored.generatorId) ? { ...stored, legacy: false } : null;
+  const makers = makersOf(node);
+  if (stored)
+    return makers.some(({ maker }) => maker.vdId === stored.generatorId) ? { ...stored, legacy: false } : null;
   // A line that the user has drawn makes no result of a picture that they brought in.
-  const generator = nodeById(incoming.find(({ role }) => role === 'result')?.from);
+  const generator = makers.find(({ role }) => role === 'result')?.maker;
   return isGeneratorNode(generator) ? rebuiltContext(node, generator) : null;
 }
 
@@ -177,12 +176,12 @@ export function rerollParamsFromContext(context: GenerationContext): GeneratorPa
   });
 }
 
-/** The edges from the nodes whose result this may be. */
-function incomingTo({ vdId }: CanvasNode): Readonly<EdgeRecord>[] {
+/** The nodes whose result this may be, with the way in which each is connected. */
+function makersOf({ vdId }: CanvasNode): { maker: CanvasNode; role: string }[] {
   const { edges, incoming } = graphStore();
   return [...(incoming.get(vdId) ?? [])].flatMap((id) => {
     const edge = edges.get(id);
-    return edge?.port === 'source' ? edge : [];
+    return edge?.port === 'source' ? sourcesOf(edge).map((maker) => ({ maker, role: edge.role })) : [];
   });
 }
 
@@ -191,8 +190,7 @@ function rebuiltContext(node: CanvasNode, generator: GeneratorNode): GenerationC
   const number = Number(CAMERA_IN_LABEL.exec(node.vdLabel ?? '')?.[1] ?? 1);
   const most = structureInputCount(generator);
   const cameraIndex = clamp(number - 1, 0, most - 1);
-  const connected = graphInputNodesForPort(generator, 'structure');
-  const { nodes, markBySource } = expandGeneratorStructureInputs(connected, most);
+  const { nodes, markBySource } = camerasAt(generator, 'structure', most);
   const source = nodes[cameraIndex];
   const mark = markBySource.get(source?.vdId ?? '');
   const madeAt = generatedResultTimeMs(node);

@@ -2,7 +2,6 @@ import type { StepWishes } from '../../canvas/stage/node-kinds';
 import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
 import { outcomeOf, refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
-import { randomBase36 } from '../../contract/ids';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';
 import { logBoot } from '../../shell/boot-log';
@@ -13,7 +12,7 @@ import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignM
 import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { type Again, cameraTasks } from './camera-tasks';
-import { amongShots, latestRunId, madeSoFar, nothingMissing, type Present, takeOver } from './made-so-far';
+import { amongShots, madeSoFar, nothingMissing, type Present, runIdFor, takeOver } from './made-so-far';
 import { makePictures, sentWords, stillToCome, waitingWords } from './making';
 import { expandInputs, mergedInputs } from './merged-inputs';
 import { missingInput } from './missing-input';
@@ -88,8 +87,7 @@ export async function runGeneratorNode(
 async function carryOut(run: OngoingWork, wanted: Wanted, progress: RunProgress): Promise<WorkOutcome> {
   const { node, params, again, present } = wanted;
   const capture = beginRunStep();
-  const goesOn = again.length + present.length > 0;
-  const runId = (goesOn && latestRunId(node)) || `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
+  const runId = runIdFor(node, again.length + present.length > 0);
   // The generator is free at once, also while a picture that had come before is still being stored.
   run.signal.addEventListener('abort', () => run.end(cancelledRun(progress)));
   run.say(preparing(progress));

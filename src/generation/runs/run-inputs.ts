@@ -1,11 +1,10 @@
-import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { pictureName } from '../../canvas/kinds/image/image-node';
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import type { LightConfig } from '../../providers/prompts/light';
-import { expandGeneratorStructureInputs, type MarkInfo, styleInput } from '../cameras';
+import { camerasAt, type MarkInfo, styleInput } from '../cameras';
 import { materialConnectionRoom, materialsOf } from '../connected';
 import type { ContinuationContext } from '../generator/continuation';
 import { effectiveGeneratorLight } from '../generator/effective-params';
@@ -56,7 +55,7 @@ export function structureLimit(mode: DesignMode): number {
 
 /** The pictures of rooms, or the floor plans, that a generator works from. */
 export function structureInputs(generator: GeneratorNode, mode: DesignMode) {
-  return expandGeneratorStructureInputs(graphInputNodesForPort(generator, 'structure'), structureLimit(mode));
+  return camerasAt(generator, 'structure', structureLimit(mode));
 }
 
 /** Begins to read what a generator works from. Nothing of the canvas is asked for after this step. */

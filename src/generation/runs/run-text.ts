@@ -10,7 +10,7 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
 import { batchOf } from '../recipes/recipe';
 import { newVariant } from '../variants/variant-record';
-import { nothingMissing, type Present, takeOver } from './made-so-far';
+import { nothingMissing, type Present, runIdFor, takeOver } from './made-so-far';
 import { droppedWords, newTally, sentWords, stillToCome, waitingWords } from './making';
 import { missingInput, wordsOf } from './missing-input';
 import { expectedGeneratorOutputSize } from './output-size';
@@ -36,6 +36,7 @@ export async function runTextToImageNode(
   const count = failed.length || batchOf(params);
   const tally = newTally();
   takeOver(tally, present);
+  const runId = runIdFor(node, failed.length + present.length > 0);
   const left = () => stillToCome(count, tally);
   if (left() <= 0) return nothingMissing(tally);
   return startRun(node, {
@@ -58,7 +59,7 @@ export async function runTextToImageNode(
         tally,
         ask: (signal, delivery) => askPatiently(engineId, { prompt, size, aspect, model, signal, delivery }),
         describe: () => ({ label: `文生图 · ${params.styleName}`, room: node.vdRoom, source: node.vdId }),
-        variant: newVariant(node, recipe),
+        variant: { ...newVariant(node, recipe), runId },
         tell: () => run.say(tally.made.length ? status() : `生成中 0/${count}…`),
       });
       const { aborted: isCancelled } = run.signal;

@@ -1,4 +1,3 @@
-import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { pictureName } from '../../canvas/kinds/image/image-node';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
@@ -10,7 +9,7 @@ import { analyze } from '../../providers/colours/reference-analysis';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import { joined } from '../../shell/texts';
-import { expandGeneratorStructureInputs, styleInput } from '../cameras';
+import { camerasAt, styleInput } from '../cameras';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { visualPrompt } from '../prompts/visual-prompt';
@@ -19,7 +18,7 @@ import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 import { readPicture, referenceEdge } from '../sent-pictures';
-import { nothingMissing, type Present, takeOver } from './made-so-far';
+import { nothingMissing, type Present, runIdFor, takeOver } from './made-so-far';
 import { droppedWords, newTally, sentWords, stillToCome, type Tally, waitingWords } from './making';
 import { missingInput } from './missing-input';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
@@ -64,7 +63,8 @@ async function carryOut(
     run.end(status());
     say('已取消视觉平面生成');
   });
-  const subjects = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure')).nodes;
+  const subjects = camerasAt(node).nodes;
+  const generationRunId = runIdFor(node, failed.length + tally.made.length + tally.waiting.length > 0);
   const [subject] = subjects;
   const [size, widest] = [expectedGeneratorOutputSize(params, subject), widestOutput(params, subject)];
   const again = failed.map((card) => card.position());
@@ -93,7 +93,7 @@ async function carryOut(
         label: `视觉平面 · ${styleOf(params)} · ${(failed[index]?.vdBatchIndex ?? first + index) + 1}`,
         room: node.vdRoom,
         toolKind: 'visual-plane',
-        generationContext: contextOf(node, params, asked.prompt, summary),
+        generationContext: { ...contextOf(node, params, asked.prompt, summary), generationRunId },
       }),
       tell: () => run.say(`正在生成视觉底图 ${Math.min(count, tally.made.length + 1)}/${count}…`),
     });
@@ -119,7 +119,7 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
   const { size, aspect, model } = params;
   const edge = referenceEdge(size);
   // As they are without the marks on them: those would be drawn into the design.
-  const { nodes: subjects } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
+  const { nodes: subjects } = camerasAt(node);
   const styleNode = styleInput(node);
   const reading = subjects.map(async (subject) => {
     const label = pictureName(subject) || '图片';

@@ -7,7 +7,7 @@ import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
 import { lasting } from '../../shell/lasting-work';
-import { saidOfMerged, sourceOf } from '../tool-node';
+import { saidOfSource, sourceOf } from '../tool-node';
 import { type AnswerNode, isAnswerNode } from './answer-node';
 import type { AnsweringTool } from './answers';
 import { ASKING_JOB, askAbout } from './paid-answers';
@@ -32,7 +32,7 @@ interface PictureQuestion {
 /** Has a model answer on a card: what its picture could be asked for, or what the user wants to know of it. */
 export async function runInlineChat(card: AnswerNode): Promise<WorkOutcome> {
   const source = sourceOf(card);
-  if (!source) return refuse(saidOfMerged(card) || '找不到来源图片');
+  if (!source) return refuse(saidOfSource(card) || '找不到来源图片');
   if (!loadVisionConfig()) return refuse(NO_VISION_MODEL);
   const refusal = refuseIfBusy(card);
   if (refusal) return refusal;

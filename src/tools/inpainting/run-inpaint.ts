@@ -11,7 +11,7 @@ import { isOnPicture } from '../drawing/shapes';
 import type { EditEngine } from '../masked-edit/engines';
 import type { EditRecipe } from '../masked-edit/recipe';
 import { type MaskedEditRequest, runMaskedEdit } from '../masked-edit/run';
-import { saidOfMerged, sourceOf } from '../tool-node';
+import { saidOfSource, sourceOf } from '../tool-node';
 import { areaMaskDataURL } from './area-mask';
 import { type InpaintNode, inpaintModelNow } from './inpaint-card';
 
@@ -20,7 +20,7 @@ export async function runInlineInpaint(card: InpaintNode, given = ''): Promise<W
   const refusal = refuseIfBusy(card);
   if (refusal) return refusal;
   const areas = card.vdInlineOps.filter(isOnPicture);
-  if (!sourceOf(card)) return refuse(saidOfMerged(card) || '找不到来源图片');
+  if (!sourceOf(card)) return refuse(saidOfSource(card) || '找不到来源图片');
   if (!areas.length) return refuse('先在节点上框选或圈选要重绘的区域');
   const option = inpaintModelNow(card);
   if (!option) return refuseWithoutKey(engineOfRecipe());
