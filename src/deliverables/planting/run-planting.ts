@@ -166,6 +166,9 @@ async function readTargets(scope: ProjectScope, cardId: string, items: readonly 
 async function productPicture(scope: ProjectScope, item: SoftPlantItem): Promise<string> {
   const { productImage, productThumb, sourceNodeId } = item;
   try {
+    // As the list shows it: a copy has the file, too, for other projects.
+    const shown = productThumb ? '' : await mediaOutputDataURL(softPlantSourceRecord(sourceNodeId), PRODUCT_EDGE);
+    if (shown) return shown;
     const stored = productImage && (await imageRuntimeForProject(scope.project.path)?.readDataURL(productImage));
     if (stored) return await shrinkDataUrlForUpload(stored, PRODUCT_EDGE);
     return (await mediaOutputDataURL(softPlantSourceRecord(sourceNodeId), PRODUCT_EDGE)) || productThumb;

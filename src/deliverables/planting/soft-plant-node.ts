@@ -1,6 +1,5 @@
 import type { Card } from '../../canvas/cards/card';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
-import { picturesAt } from '../../canvas/graph/connected';
 import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
 import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
@@ -11,6 +10,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { isUpright } from '../../contract/turned';
+import { camerasAt } from '../../generation/cameras';
 import {
   describedBy,
   type ItemState,
@@ -40,7 +40,7 @@ export function softPlantSourceNode(card: CanvasNode): CanvasNode | undefined {
 /** The pictures at an input of a card, in the order in which they were connected; of a generator, those that it has made last. */
 export function softPlantSources(card: CanvasNode, port: 'source' | 'product'): CanvasNode[] {
   const most = port === 'source' ? 1 : MOST_PRODUCTS;
-  return picturesAt(card, port).filter(isComparableNode).slice(0, most);
+  return camerasAt(card, port, Infinity).nodes.filter(isComparableNode).slice(0, most);
 }
 
 /** The node whose picture shows a product; none for anything else, and once it has gone. */

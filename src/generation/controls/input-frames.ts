@@ -30,6 +30,8 @@ interface Frame {
   port: PicturePort;
   label: string;
   source: CanvasNode | undefined;
+  /** It comes by way of another node, which alone can let go of it. */
+  isFixed?: boolean;
   /** What else stands over the picture. */
   overlay?: TemplateResult | typeof nothing;
 }
@@ -37,7 +39,7 @@ interface Frame {
 /** An input that takes one picture: from the canvas, or as a file. */
 export function inlineInputFrameHTML(
   generator: CanvasNode,
-  { port, label, source, overlay = nothing }: Frame,
+  { port, label, source, isFixed, overlay = nothing }: Frame,
 ): TemplateResult {
   return html`
     <div class="picture-input">
@@ -62,7 +64,7 @@ export function inlineInputFrameHTML(
           ${source ? previewOf(source) : html`拖入画布图片<small>或点击上传</small>`}
         </button>
         ${
-          source
+          source && !isFixed
             ? removeButton(`移除已连接的${label}`, () => removeGeneratorInputConnection(generator, port, source.vdId))
             : nothing
         }

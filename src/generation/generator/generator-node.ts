@@ -3,7 +3,6 @@ import { filled, text } from '../../canvas/cards/record-fields';
 import { keepStored } from '../../canvas/cards/stored-record';
 import { buildPanelNode } from '../../canvas/editing/panels/panel-node';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { currentRoom } from '../../canvas/stage/state-sections';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 import { graphParamsDefaults } from '../recipes/defaults';
@@ -53,7 +52,7 @@ export function generatorFields(record: NodeRecord): GeneratorFields {
   return {
     vdParams,
     vdLabel: generatorTitle(vdParams, vdTextOnly),
-    vdRoom: text(room) || (vdTextOnly ? currentRoom() : ''),
+    vdRoom: text(room) ?? '',
     vdStatusText: text(status) || (vdTextOnly ? '点击节点填写提示词' : '点击节点编辑参数'),
     vdTextOnly,
     vdPrompt: text(prompt) ?? '',

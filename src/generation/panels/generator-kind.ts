@@ -18,6 +18,7 @@ import { generatorSummary, textToImageSummary } from '../generator/summary';
 import {
   DESIGN_MODE_CONCEPT,
   DESIGN_MODE_SPACE,
+  DESIGN_MODE_VISUAL,
   type DesignMode,
   designModeOfNode,
   normalizeDesignMode,
@@ -50,8 +51,9 @@ export const generatorKind: NodeKind<GeneratorNode> = {
     inputTypes(node) {
       const { vdTextOnly, vdParams } = node;
       const { designMode = vdParams.designMode } = paramsFromNodes(node);
-      const hasRoom = [DESIGN_MODE_SPACE, DESIGN_MODE_CONCEPT].includes(normalizeDesignMode(designMode));
-      const ofRoom = vdTextOnly || hasRoom ? [PORT.MATERIAL, PORT.LIGHT] : [];
+      const mode = normalizeDesignMode(designMode);
+      const hasRoom = [DESIGN_MODE_SPACE, DESIGN_MODE_CONCEPT].includes(mode);
+      const ofRoom = hasRoom || (vdTextOnly && mode !== DESIGN_MODE_VISUAL) ? [PORT.MATERIAL, PORT.LIGHT] : [];
       return [vdTextOnly ? PORT.PROMPT : PORT.MEDIA, PORT.PARAMS, ...ofRoom];
     },
   },

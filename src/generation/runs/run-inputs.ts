@@ -65,14 +65,19 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
   const { nodes, markBySource } = structureInputs(generator, mode);
   const cameras = nodes.map((source, sourceIndex): CameraInput => {
     const mark = markBySource.get(source.vdId);
+    const [picture, marked] = [readPicture(source, edge), mark?.camera.markedPicture() ?? emptyPicture];
     return {
       sourceIndex,
       source,
       label: pictureName(source) || '图片',
       size: readMediaNodeSize(source),
       mark,
-      picture: readPicture(source, edge),
-      markPicture: mark ? orNothing(mark.camera.markedPicture()) : emptyPicture,
+      // Without what is marked on it, another picture would be made than was asked for.
+      picture: marked.then(
+        () => picture,
+        () => '',
+      ),
+      markPicture: orNothing(marked),
     };
   });
   const style = styleInput(generator);

@@ -63,7 +63,10 @@ export async function answerOn(
       delivery,
     });
   try {
-    await lasting({ scope, running: 1, job: ASKING_JOB }, askAbout(scope, { tool, nodeId }, target, ask));
+    await lasting(
+      { scope, running: 1, job: ASKING_JOB },
+      askAbout(scope, { tool, nodeId, isCard: isAnswerNode(node) }, target, ask),
+    );
     return outcomeOf({ ...newCount(), made: [nodeId] }, tool === 'reverse' ? '提示词已生成' : '已回答');
   } catch (failure) {
     if (signal.aborted) return outcomeOf(newCount(), '已取消', true);

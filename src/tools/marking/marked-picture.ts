@@ -30,7 +30,8 @@ export async function markedImageDataURL(
   const source = presentNode(sourceId);
   if (!source) throw new Error('机位来源图片已不存在');
   const onto = ontoCopies(source);
-  const picture = await takeOriginal(source, EDGE)();
+  const read = takeOriginal(source, EDGE);
+  const picture = (await read()) || (await read());
   if (!picture) throw new Error('机位来源图片读取失败');
   const canvas = canvasOf(await loadDataURLImage(picture));
   const pen = canvas.getContext('2d');

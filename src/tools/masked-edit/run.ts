@@ -8,6 +8,7 @@ import { afterMutation } from '../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import { mediaNodeSizeForOutput, type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
@@ -71,7 +72,7 @@ function maskedEditPrompt(request: string, route: EditRoute): string {
 export async function runMaskedEdit(request: MaskedEditRequest): Promise<StoredEdit> {
   const scope = projectScope();
   if (!scope) throw new Error('请先打开项目');
-  const source = request.sourceId ? nodeById(request.sourceId) : activeMediaNode();
+  const source = request.sourceId ? presentNode(request.sourceId) : activeMediaNode();
   if (!source) throw new Error('请先选中一张图片');
   const engine = editEngine(request);
   saveStatusText('局部重绘中…', '正在生成局部重绘结果');

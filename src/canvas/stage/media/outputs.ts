@@ -12,6 +12,7 @@ import { readFullSize } from './full-size';
 import { rememberedMediaOutput, rememberMediaOutput } from './output-cache';
 import {
   canvasOf,
+  isOnTheWeb,
   isPicture,
   isStoredPicture,
   loadImageElement,
@@ -195,7 +196,7 @@ export async function readMediaNodeSize(node: CanvasNode): Promise<OutputSize> {
 /** The size of the node's picture as it is stored; undefined where it cannot be read. */
 export async function readStoredSize(node: CanvasNode): Promise<Size | undefined> {
   const [known, source] = [picturesOf(node)?.fullSize?.(node), mediaNodeSource(node)];
-  if ((known?.width && known.height) || !source || !isStoredPicture(source)) return known;
+  if ((known?.width && known.height) || !source || isOnTheWeb(source)) return known;
   return readFullSize(source).catch(() => undefined);
 }
 
