@@ -21,14 +21,18 @@ import { softInputSources } from '../deliverables/furnishing/sources';
 import { startFurnishing } from '../deliverables/furnishing/start-furnishing';
 import { softPlantSourceNode } from '../deliverables/planting/soft-plant-node';
 import { startPlanting } from '../deliverables/planting/start-planting';
-import { camerasAt } from '../generation/cameras';
+import { camerasAt, styleInput } from '../generation/cameras';
 import { isGeneratorNode } from '../generation/generator/generator-node';
+import { canContinueMark, continueMarkFromResult } from '../generation/results/continue-mark';
 import { pictureCount } from '../generation/runs/run-size';
 import { startGeneration } from '../generation/start-generation';
 import { materialReferenceNodes } from '../materials/panel/material-node';
 import { startMaterials } from '../materials/start-materials';
+import { changeDrawing } from '../tools/drawing/drawing';
 import type { DrawOp } from '../tools/drawing/shapes';
 import { areaMaskDataURL } from '../tools/inpainting/area-mask';
+import { isMarkNode, type MarkNode } from '../tools/marking/cameras';
+import { markDrawing } from '../tools/marking/mark-tool';
 import { startTools } from '../tools/start-tools';
 import { isToolNode, sourceOf } from '../tools/tool-node';
 
@@ -124,7 +128,7 @@ function taken() {
     numbered: cameras.every((id) => structureCameraAssignments().has(id)) && pictureCount(generator) === cameras.length,
     repaint: idOf(repaint),
     words: idOf(words),
-    marks: (marks as never as { vdMarkCameras: { sourceId: string }[] }).vdMarkCameras.map(({ sourceId }) => sourceId),
+    marks: (marks as never as MarkNode).vdMarkCameras.map(({ sourceId, ops }) => `${sourceId}${ops.length}`),
     compare: (compare as never as { vdCompare: { refId: string } }).vdCompare.refId,
     book: (book as never as { vdLayout: { items: { sourceNodeId: string }[] } }).vdLayout.items.map(
       (item) => item.sourceNodeId,
@@ -173,6 +177,27 @@ async function reopen(): Promise<void> {
   refreshCanvas();
 }
 
+test('a generator that is merged still refines what it has made, by all that it works with', async () => {
+  await putNode({ id: '生成', type: 'generator', x: -900, params: {} });
+  const [room, style, result] = [
+    await image('房间'),
+    await image('风格', { y: 900 }),
+    await image('照片', made('生成')),
+  ];
+  connect({ from: room, to: '生成', port: 'structure' });
+  connect({ from: style, to: '生成', port: 'style' });
+  connect({ from: '生成', to: result, port: 'source', role: 'result' });
+  await merge(['生成', style]);
+  const node = nodeById(result);
+  expect(canContinueMark(node)).toBe(true);
+  const branch = node && (await continueMarkFromResult(node));
+  await expand();
+  expect([branch?.generator && styleInput(branch.generator)?.vdId, graphStore().inputCount('生成', 'style')]).toEqual([
+    style,
+    1,
+  ]);
+});
+
 const [PHOTO, BOTH, REPAINTED] = [['照片'], ['照片', '另一张'], ['重绘']];
 
 test.each([
@@ -199,7 +224,7 @@ test.each([
     numbered: true,
     repaint: first,
     words: seen,
-    marks: all,
+    marks: all.map((id, place) => `${id}${place ? 0 : 1}`),
     compare: seen,
     book: all,
     furnishing: pictures,
@@ -210,12 +235,14 @@ test.each([
     expect({ when, ...taken() }).toEqual({ when, ...expected });
     expect([when, await hitsCorner()]).toEqual([when, true]);
   };
+  const marks = nodeById('marks');
+  if (isMarkNode(marks)) changeDrawing(marks, markDrawing, () => [CORNER]);
   await holds('连接后');
   const givers = canvasNodes().filter(({ vdId }) => !TAKERS.some(({ id }) => id === vdId));
   if (givers.some(isGroupNode)) await expand();
   else {
-    await putNode({ id: '便签', type: 'note', x: -3000 });
-    await merge([...givers.map(({ vdId }) => vdId), '便签']);
+    await merge([...givers.map(({ vdId }) => vdId), await image('旁边', { x: -3000 })]);
+    expect(canvasNodes().filter(isGroupNode)).toHaveLength(1);
   }
   await holds('合并或展开后');
   await undo();

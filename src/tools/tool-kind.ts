@@ -2,8 +2,7 @@ import { KIND_TRAITS } from '../canvas/cards/kind-traits';
 import { isLegible } from '../canvas/cards/painting';
 import { storedUnlessChanged } from '../canvas/cards/stored-record';
 import { tryConnect } from '../canvas/editing/connecting/pairs';
-import { withAbsentEnds } from '../canvas/graph/absent-ends';
-import { restoreGraphEdges } from '../canvas/graph/open-graph';
+import { connectMerged } from '../canvas/graph/edge-changes';
 import { newestResults } from '../canvas/graph/results';
 import { pictureName } from '../canvas/kinds/image/image-node';
 import { FED_WITH_PICTURES } from '../canvas/kinds/image/import/feed-pictures';
@@ -16,17 +15,11 @@ import { PORT } from '../canvas/stage/port-types';
 import { redrawAround } from '../canvas/stage/scene/redrawing-nodes';
 import { cardPictures } from '../canvas/stage/textures/card-pictures';
 import { contains } from '../canvas/stage/view/boxes';
-import type { EdgeRecord } from '../contract/canvas-state';
 import { MARGIN, PICTURE_WIDTH } from './card/measures';
 import { openToolFromNode } from './card/opening';
 import { buildToolCard, describeTool, toolFields } from './card/tool-card';
 import { sourceOf, type ToolNode } from './tool-node';
 import { BY_HAND, toolEditor, toolOf } from './tools';
-
-/** From a picture that is not on the canvas now. */
-function edgeTo({ vdId }: ToolNode, from: string): EdgeRecord {
-  return { id: `${vdId}-${from}`, from, to: vdId, port: 'image', role: 'flow' };
-}
 
 /** Something that is done to a picture, on a card that shows it. */
 export const toolKind: NodeKind<ToolNode> = {
@@ -72,7 +65,7 @@ export const toolKind: NodeKind<ToolNode> = {
       for (const id of toolOf(card)?.cameras?.(card) ?? [card.vdSourceId]) {
         const source = nodeById(id);
         if (source) tryConnect(source, card);
-        else if (id) restoreGraphEdges(withAbsentEnds([edgeTo(card, id)]));
+        else if (id) connectMerged({ from: id, to: card.vdId, port: 'image', role: 'flow' });
       }
     },
   },

@@ -1,5 +1,5 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
-import { presentNode } from '../stage/merged-nodes';
+import { mergedInputs, presentNode } from '../stage/merged-nodes';
 import { type CanvasNode, nodeKind } from '../stage/node-kinds';
 import { nodeById } from '../stage/node-list';
 import { picturesGiven } from './given-pictures';
@@ -17,25 +17,31 @@ export function graphInputNodeForPort(node: CanvasNode, port: string): CanvasNod
   return connectedTo(node, [port])[0];
 }
 
-/**
- * The nodes that are connected to an input, in the order in which they have been, as if nothing were merged: where a card
- * stands for its members, these.
- */
-export function sourcesAt({ vdId }: CanvasNode, port: string): CanvasNode[] {
+/** The edges that end at a node, as if nothing were merged: where a card stands for its members, theirs. */
+export function edgesInto({ vdId }: CanvasNode): Readonly<EdgeRecord>[] {
+  if (!nodeById(vdId)) return mergedInputs(vdId);
   const { edges, incoming } = graphStore();
-  const sources = [...(incoming.get(vdId) ?? [])].flatMap((id) => {
+  return [...(incoming.get(vdId) ?? [])].flatMap((id) => {
     const edge = edges.get(id);
-    return edge?.port === port ? sourcesOf(edge) : [];
+    return edge ? seenAs(edge) : [];
   });
+}
+
+/** The nodes that are connected to an input in this way, in the order in which they have been. */
+export function sourcesAt(node: CanvasNode, port: string): CanvasNode[] {
+  const sources = edgesInto(node).flatMap((edge) => (edge.port === port && presentNode(edge.from)) || []);
   return [...new Set(sources)];
 }
 
 /** The same of a single edge. */
 export function sourcesOf(edge: Readonly<EdgeRecord>): CanvasNode[] {
+  return seenAs(edge).flatMap(({ from }) => presentNode(from) ?? []);
+}
+
+function seenAs(edge: Readonly<EdgeRecord>): readonly Readonly<EdgeRecord>[] {
   const source = nodeById(edge.from);
-  if (!source) return [];
-  const behind = nodeKind(source.vdType)?.graph?.seenFor?.(source, edge) ?? [];
-  return behind.length ? behind.flatMap(({ from }) => presentNode(from) ?? []) : [source];
+  const behind = (source && nodeKind(source.vdType)?.graph?.seenFor?.(source, edge)) ?? [];
+  return behind.length > 0 ? behind : [edge];
 }
 
 /** The pictures at an input of a node, each once. */

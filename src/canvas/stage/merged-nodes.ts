@@ -1,5 +1,5 @@
 import Konva from 'konva';
-import type { NodeRecord } from '../../contract/canvas-state';
+import type { EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 import { type CanvasNode, type NodeFields, nodeKind } from './node-kinds';
 import { canvasNodes, nodeById } from './node-list';
 
@@ -7,6 +7,8 @@ import { canvasNodes, nodeById } from './node-list';
 interface MergedNodes {
   find(id: string): CanvasNode | undefined;
   all(): CanvasNode[];
+  /** The edges that end at one of them. */
+  inputs(id: string): readonly EdgeRecord[];
 }
 
 const merged: MergedNodes[] = [];
@@ -35,6 +37,11 @@ export function presentNode(id: string | null | undefined): CanvasNode | undefin
 /** All nodes of the canvas, followed by those that are merged. */
 export function presentNodes(): CanvasNode[] {
   return [...canvasNodes(), ...merged.flatMap(({ all }) => all())];
+}
+
+/** The edges that end at a merged node, as they are when it comes back. */
+export function mergedInputs(id: string): EdgeRecord[] {
+  return merged.flatMap(({ inputs }) => inputs(id));
 }
 
 /** A node as its record has it, which stands nowhere. `room` is the one that its card has given to it. */

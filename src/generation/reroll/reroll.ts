@@ -1,10 +1,9 @@
-import { select } from '../../canvas/editing/selection/selection';
-import { standInFor } from '../../canvas/graph/absent-ends';
 import type { AddedImage } from '../../canvas/kinds/image/add-image';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { storeImage } from '../../canvas/kinds/image/store-image';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { historyMoment } from '../../canvas/stage/history/history';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork } from '../../canvas/stage/node-work/node-work';
@@ -56,18 +55,14 @@ export async function rerollGeneratedImage(result: CanvasNode, by?: string): Pro
   const made = generationResultContext(result);
   const context = made && by ? { ...made, engineId: by, model: modelOfEngine(by) } : made;
   if (!context || !isImageNode(result)) return refuse('这张图片没有可用的生成上下文');
-  const source = nodeById(context.sourceNodeId);
-  if (!source) {
-    const group = standInFor(context.sourceNodeId);
-    if (group) select(group);
-    return refuse(group ? '原始结构图在这张合并节点里，请先展开再重绘' : '这张图片的原始结构节点已不存在');
-  }
+  const source = presentNode(context.sourceNodeId);
+  if (!source) return refuse('这张图片的原始结构节点已不存在');
   const { engineId } = rerollParamsFromContext(context);
   const takeOther = (other: string) => void guarded(() => rerollGeneratedImage(result, other));
   if (!hasKey(engineId)) return refuseWithoutKey(engineId, takeOther);
   const work = beginNodeWork(result, REROLLING);
   if ('ending' in work) return work;
-  const generator = nodeById(context.generatorId);
+  const generator = presentNode(context.generatorId);
   const current = { ...context, materialRoom: generator ? materialConnectionRoom(generator) : '' };
   const count = newCount();
   try {

@@ -1,7 +1,8 @@
-import { graphInputNodeForPort, sourcesOf } from '../../canvas/graph/connected';
+import { edgesInto, graphInputNodeForPort } from '../../canvas/graph/connected';
 import { structureInputCount } from '../../canvas/graph/connection-rules';
-import { graphStore } from '../../canvas/graph/open-graph';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { EdgeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
 import { asText, clonePlain, isRecord } from '../../contract/plain';
 import type { ColourSummary } from '../../providers/colours/summary';
@@ -126,11 +127,10 @@ export function generationResultContext(node: CanvasNode | null | undefined): Ge
 export function seenResultContext(node: CanvasNode | null | undefined): Readonly<GenerationContext> | null {
   if (!node || !['image', 'variant'].includes(node.vdType)) return null;
   const stored = storedContext(node);
-  const makers = makersOf(node);
-  if (stored)
-    return makers.some(({ maker }) => maker.vdId === stored.generatorId) ? { ...stored, legacy: false } : null;
+  const incoming = incomingTo(node);
+  if (stored) return incoming.some(({ from }) => from === stored.generatorId) ? { ...stored, legacy: false } : null;
   // A line that the user has drawn makes no result of a picture that they brought in.
-  const generator = makers.find(({ role }) => role === 'result')?.maker;
+  const generator = presentNode(incoming.find(({ role }) => role === 'result')?.from);
   return isGeneratorNode(generator) ? rebuiltContext(node, generator) : null;
 }
 
@@ -176,13 +176,9 @@ export function rerollParamsFromContext(context: GenerationContext): GeneratorPa
   });
 }
 
-/** The nodes whose result this may be, with the way in which each is connected. */
-function makersOf({ vdId }: CanvasNode): { maker: CanvasNode; role: string }[] {
-  const { edges, incoming } = graphStore();
-  return [...(incoming.get(vdId) ?? [])].flatMap((id) => {
-    const edge = edges.get(id);
-    return edge?.port === 'source' ? sourcesOf(edge).map((maker) => ({ maker, role: edge.role })) : [];
-  });
+/** The edges from the nodes whose result this may be. */
+function incomingTo(node: CanvasNode): Readonly<EdgeRecord>[] {
+  return edgesInto(node).filter(({ port }) => port === 'source');
 }
 
 function rebuiltContext(node: CanvasNode, generator: GeneratorNode): GenerationContext {

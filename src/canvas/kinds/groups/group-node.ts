@@ -82,8 +82,18 @@ function recalledMembers({ vdCollapsedTemplate: { nodes: members }, vdRoom }: Gr
   return members.map((record) => recallNode(record, vdRoom));
 }
 
+function inputsOf(id: string): EdgeRecord[] {
+  const card = groupOf(id);
+  const edges = card ? [...card.vdCollapsedTemplate.edges, ...card.vdCollapsedBoundaryEdges] : [];
+  return edges.filter(({ to }) => to === id);
+}
+
 /** For whoever asks for a node wherever it is. */
-export const MERGED_NODES = { find: mergedNode, all: () => groupsOnCanvas().flatMap(recalledMembers) };
+export const MERGED_NODES = {
+  find: mergedNode,
+  all: () => groupsOnCanvas().flatMap(recalledMembers),
+  inputs: inputsOf,
+};
 
 /**
  * What a line from the card itself leads on from: the members that give pictures, and of which nothing else in the group was
