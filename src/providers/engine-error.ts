@@ -80,6 +80,8 @@ const STATUSES = new Map<number, EngineFailure>([
 /** What a refusal is about, by its status and what the service says of it. */
 export function refusalOf(status: number, detail: string): EngineFailure {
   const [, told] = WORDS.find(([words]) => words.test(detail)) ?? [];
+  // Services word it in many ways, and name the model or the field that has its limit. An empty account is none of them.
+  if (status === 429 && told !== 'credit') return 'busy';
   return told ?? STATUSES.get(status) ?? 'service';
 }
 
