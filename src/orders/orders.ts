@@ -67,7 +67,8 @@ const unattended = followersOf<[Unattended]>('the pictures that nobody waits for
 /** `run` is told of pictures that are paid for and will not come by themselves. */
 export const followUnattended = unattended.follow;
 
-export function startOrders(): void {
+/** An order is over once a save has taken its pictures along. */
+export function followOrders(): void {
   startOwedEdges();
   followSaves((saved) => {
     for (const [id, each] of begun) if (each.scope === saved && each.unsaved.size) markSaved(id, each);

@@ -28,19 +28,14 @@ import { type ErrorNode, isErrorNode } from './failed/error-node';
 import { registerFinish } from './finishing';
 import { registerAnswer } from './kept-answers';
 import type { Order } from './order';
-import { orderPicture, orderPictures, startOrders } from './orders';
-import { startRecovery } from './retrying/recovery';
+import { orderPicture, orderPictures } from './orders';
 import { retryErrorNode } from './retrying/retry';
-import { startErrorCards } from './retrying/start-error-cards';
 import type { Step } from './steps';
 import { openTestEngine } from './test-engine';
 import { Undelivered } from './undelivered';
 
 const answers = openTestNodes();
 const engine = openTestEngine(answers);
-startErrorCards();
-startOrders();
-startRecovery();
 
 let scope: ProjectScope;
 /** Why the last step of a masked edit fails, and how often it has been tried. */

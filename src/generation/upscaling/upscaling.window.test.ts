@@ -22,7 +22,6 @@ import {
 import type { NewRecords } from '../../contract/canvas-state';
 import { errorKind } from '../../orders/failed/error-kind';
 import { isErrorNode } from '../../orders/failed/error-node';
-import { startRecovery } from '../../orders/retrying/recovery';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
@@ -33,7 +32,6 @@ import { openHdUpscale } from './upscale-dialog';
 const answers = openTestNodes();
 const engine = openTestEngine(answers);
 registerNodeKind(errorKind);
-startRecovery();
 startUpscaling();
 beforeEach(() => {
   openFreshProject();
@@ -63,7 +61,7 @@ test('each picture comes enlarged beside its source, with where it is from; one 
   expect(document.getElementById('hd-upscale-status')?.textContent).toBe('302.AI Topaz 已配置');
   button('hd-upscale-run').click();
   await vi.waitFor(() => expect(toasts()).toContain('高清放大完成 1 张'));
-  expect(toasts().join()).toContain('第 1 张放大失败：余额不足');
+  expect(toasts().join()).toContain('第 1 张放大失败：账户余额');
   expect(document.getElementById('hd-upscale-mask')).toBeNull();
   const made = nodes.find(({ sceneNode }) => sceneNode.vdToolKind === 'upscale');
   expect(nodeKind('image')?.write(made?.sceneNode as never)).toMatchObject({

@@ -12,13 +12,10 @@ import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openTestNodes } from '../../canvas/test-nodes';
 import { runtimeStats } from '../../shell/runtime-stats';
 import { clearGenBadge, setGenBadge } from '../failed/gen-badge';
-import { startErrorCards } from '../retrying/start-error-cards';
-import { startPendingVisual, startPendingVisuals } from './pending-visuals';
+import { startPendingVisual } from './pending-visuals';
 
 await page.viewport(800, 600);
 openTestNodes();
-startErrorCards();
-startPendingVisuals();
 
 beforeEach(() => {
   openFreshProject();

@@ -15,7 +15,7 @@ import { addCost } from '../log/generation-log';
 import type { Left } from '../order';
 import { collectPictures, followUnattended, forgetOrder, hasWaiting, isAwaited, ordersFor } from '../orders';
 import { startPendingVisual } from '../pending/pending-visuals';
-import { Undelivered } from '../undelivered';
+import { mayBePaid } from '../undelivered';
 
 /** Whatever a page or an application that has ended had ordered comes into its project when that is opened. */
 export function startRecovery(): void {
@@ -134,7 +134,7 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
     const told = teller();
     if (told && came) moveAside(told);
     if (told) return;
-    if (visual && !came) return await visual.fail(failure);
+    if (visual && !came) return void (await visual.fail(failure));
     visual?.stop();
     const box = { ...placement, ...card };
     await placeErrorCard(scope, {
@@ -159,10 +159,6 @@ function lost({ isUnsent }: Left['order']): EngineError {
   return isUnsent
     ? new EngineError('service', '应用关闭时还没有下单，没有计费。\n右键选「重试生成」可以重新生成。')
     : new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
-}
-
-function mayBePaid(failure: unknown): boolean {
-  return failure instanceof Undelivered || (failure instanceof EngineError && failure.mayBeBilled);
 }
 
 function generatorOf(context: unknown): string {

@@ -6,6 +6,7 @@ import { withReceived } from '../pictures/received';
 import { pngDataURL } from '../pictures/upload';
 import type { PaidWaiting } from './answers';
 import { sending, untilCancelled } from './cancelling';
+import { failedJob } from './failed-job';
 import { engineWithKey } from './set-up';
 
 interface UpscaleOptions extends PaidWaiting {
@@ -22,6 +23,15 @@ type UpscaleAnswer = Requests['topaz302:upscale' | 'runninghub:upscale']['answer
  */
 export function upscale(engine: string, options: UpscaleOptions): Promise<UpscaleAnswer> {
   return untilCancelled(options, async () => enlarge(engine, await withReceived(options)));
+}
+
+/** The addresses of all pictures that the service has made of one. */
+export async function enlargedPictures(engine: string, options: UpscaleOptions) {
+  const answer = await upscale(engine, options).catch(failedJob);
+  if (!answer.ok) return failedJob(new Error(answer.message || '放大服务没有返回图片'));
+  const addresses = 'urls' in answer ? answer.urls : [answer.dataURL];
+  if (!addresses[0]) throw new EngineError('no-picture', '放大服务没有返回图片', true);
+  return { pictures: addresses.map((address, place) => ({ place, address })), missing: 0 };
 }
 
 async function enlarge(

@@ -1,9 +1,9 @@
 import type { PanoramaRequest, TaskProgressEvent } from '../../../contract/image-services';
-import type { DeliveryId } from '../../../contract/services';
 import { request } from '../../../desktop/seam';
 import { EngineError } from '../../../providers/engine-error';
 import { getSizes, inpaintRouteFor } from '../../../providers/registry/capabilities';
 import { aliasOf } from '../../../providers/registry/model-names';
+import type { PaidWaiting } from '../../../providers/requests/answers';
 import { generate } from '../../../providers/requests/generate';
 import { nearestShape } from '../../../providers/requests/nearest-shape';
 import { REF_UPLOAD_MAX_SIDE } from '../../../providers/requests/small-pictures';
@@ -13,9 +13,7 @@ import { poleRepairPrompt } from './pole-prompt';
 import type { SheetForm } from './repair-worker';
 import { readPanoramaRunningHubConfig } from './workflow';
 
-interface Asking {
-  delivery: DeliveryId;
-  signal: AbortSignal;
+interface Asking extends PaidWaiting {
   progress(news: TaskProgressEvent): void;
 }
 
