@@ -5,7 +5,7 @@ import { graphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { clearScene } from '../../canvas/stage/clearing';
 import { registerRecordWriter } from '../../canvas/stage/delivery';
-import { undo } from '../../canvas/stage/history/history';
+import { redo, undo } from '../../canvas/stage/history/history';
 import { nodeKind, registerNodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex, nodes } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
@@ -76,15 +76,16 @@ test('each picture comes enlarged beside its source, with where it is from; one 
     },
   });
   expect(graphStore().serialize()).toMatchObject([{ from: '客厅', to: made?.id }]);
-  await undo();
-  expect(nodeIndex.has(made?.id ?? '')).toBe(false);
-
+  // What has failed goes with an undo, too, and comes back.
   const errors = () => canvasNodes().filter(isErrorNode);
+  await undo();
+  expect([nodeIndex.has(made?.id ?? ''), errors()]).toEqual([false, []]);
+  await redo();
   const [card] = errors();
   if (card) await retryErrorNode(card);
-  expect(selection().map(({ vdId }) => vdId)).toEqual(['餐厅']);
+  expect(document.getElementById('hd-upscale-note')?.textContent).toContain('将处理 1 张');
   button('hd-upscale-run').click();
-  await vi.waitFor(() => expect(nodes.some(({ sceneNode }) => sceneNode.vdSourceId === '餐厅')).toBe(true));
+  await vi.waitFor(() => expect(nodes.some(({ sceneNode: { vdLabel } }) => vdLabel?.endsWith('餐厅'))).toBe(true));
   expect(errors()).toEqual([]);
 });
 

@@ -12,10 +12,12 @@ import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openTestNodes } from '../../canvas/test-nodes';
 import { runtimeStats } from '../../shell/runtime-stats';
 import { clearGenBadge, setGenBadge } from '../failed/gen-badge';
+import { startOrders } from '../start-orders';
 import { startPendingVisual } from './pending-visuals';
 
 await page.viewport(800, 600);
 openTestNodes();
+startOrders();
 
 beforeEach(() => {
   openFreshProject();
