@@ -9,10 +9,10 @@ import { NOTES } from '../registry/model-registry';
 import { pictureAt } from './answers';
 import { askForPicture } from './ask';
 import { sending, untilCancelled } from './cancelling';
-import { failedJob } from './failed-job';
 import type { GenerateOptions } from './generate-options';
 import { prepareImageRequest } from './prepare';
 import type { PreparedImageRequest } from './prepared-request';
+import { jobFailure } from './refusal';
 import { pictureList, sentPictures } from './sent-pictures';
 import { type SetUpEngine, setUpEngine } from './set-up';
 import { reportShape } from './shape-report';
@@ -84,6 +84,8 @@ async function makeInJob(prepared: PreparedImageRequest, options: GenerateOption
   const [imageDataURL, ...furtherDataURLs] = pictures;
   const job = { prompt, size, aspect, imageDataURL, furtherDataURLs, delivery: options.delivery };
   const waiting = sending(options);
-  const url = await request('runninghub:generate', job, { signal: waiting.signal }).catch(failedJob);
+  const url = await request('runninghub:generate', job, { signal: waiting.signal }).catch((failure) => {
+    throw jobFailure('runninghub', failure);
+  });
   return pictureAt(url, [], waiting);
 }

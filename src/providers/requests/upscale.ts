@@ -6,7 +6,7 @@ import { withReceived } from '../pictures/received';
 import { pngDataURL } from '../pictures/upload';
 import type { PaidWaiting } from './answers';
 import { sending, untilCancelled } from './cancelling';
-import { failedJob } from './failed-job';
+import { jobFailure } from './refusal';
 import { engineWithKey } from './set-up';
 
 interface UpscaleOptions extends PaidWaiting {
@@ -18,17 +18,23 @@ interface UpscaleOptions extends PaidWaiting {
 type UpscaleAnswer = Requests['topaz302:upscale' | 'runninghub:upscale']['answer'];
 
 /**
- * Has a picture enlarged; answers what the main process has got from the service. Fails at once with an `AbortError` when
- * it is cancelled.
+ * Has a picture enlarged; answers what the main process has got from the service. Fails with an `EngineError`, and at once
+ * with an `AbortError` when it is cancelled.
  */
-export function upscale(engine: string, options: UpscaleOptions): Promise<UpscaleAnswer> {
-  return untilCancelled(options, async () => enlarge(engine, await withReceived(options)));
+export function upscale(engine: string, options: UpscaleOptions): Promise<UpscaleAnswer & { ok: true }> {
+  return untilCancelled(options, async () => {
+    const picture = await withReceived(options);
+    const answer = await enlarge(engine, picture).catch((failure) => {
+      throw failure instanceof EngineError ? failure : jobFailure(engine, failure);
+    });
+    if (!answer.ok) throw jobFailure(engine, answer);
+    return answer;
+  });
 }
 
 /** The addresses of all pictures that the service has made of one. */
 export async function enlargedPictures(engine: string, options: UpscaleOptions) {
-  const answer = await upscale(engine, options).catch(failedJob);
-  if (!answer.ok) return failedJob(new Error(answer.message || '放大服务没有返回图片'));
+  const answer = await upscale(engine, options);
   const addresses = 'urls' in answer ? answer.urls : [answer.dataURL];
   if (!addresses[0]) throw new EngineError('no-picture', '放大服务没有返回图片', true);
   return { pictures: addresses.map((address, place) => ({ place, address })), missing: 0 };

@@ -6,7 +6,7 @@ import { saveEngineConfigs } from '../../../shell/main/engine-settings';
 import { NoAnswer } from '../../../shell/main/network/no-answer';
 import { openServices } from '../test-services';
 import { repairWithDashScope } from './dashscope';
-import type { Reporting } from './jobs';
+import { type Reporting, telling } from './jobs';
 import { poll } from './poll';
 import { repairWithReplicate } from './replicate';
 import { repairWithRunningHub } from './runninghub/panorama';
@@ -87,8 +87,9 @@ test.each(JOBS)(
     for (const trouble of [hangUp, refuse(524)]) {
       services.requests.length = 0;
       services.next(trouble, order);
-      const answer = await run({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
-      expect(answer.message).toContain('可能已计费');
+      const answer = await telling(run)({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
+      const about = { failure: 'broken', billed: expect.not.stringContaining('可能已计费') };
+      expect(answer).toMatchObject({ message: expect.stringContaining('可能已计费'), about });
       expect(services.requests.filter(({ path }) => order.test(path))).toHaveLength(1);
     }
   },

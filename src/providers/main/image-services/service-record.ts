@@ -7,6 +7,8 @@ export class Refusal extends Error {
   constructor(
     readonly status: number,
     message: string,
+    /** What the service has for its reason, in a sound answer. */
+    readonly code = '',
   ) {
     super(message);
   }
@@ -40,7 +42,7 @@ export async function readRecord(
   if (status >= 200 && status < 300) {
     const code = firstText(record, 'code');
     if (!codes || !code || codes.fine.includes(code)) return record;
-    throw new Refusal(status, (firstText(record, 'message', 'msg') || codes.name + code).slice(0, most));
+    throw new Refusal(status, (firstText(record, 'message', 'msg') || codes.name + code).slice(0, most), code);
   }
   const said = details.map((field) => textOf(record[field])).find(Boolean);
   // A page for people says nothing in few words.

@@ -74,6 +74,12 @@ test.each<[what: string, download: Trouble, answer: object]>([
   expect(await upscale({ imageDataURL: await photograph(30, 20) })).toMatchObject(answer);
 });
 
+test('an order that is refused with a sound status tells why', async () => {
+  services.next(say({ error: { message: 'No credit left' } }), /enhance/);
+  const answer = await upscale({ imageDataURL: await photograph(30, 20) });
+  expect(answer).toMatchObject({ ok: false, message: '302.AI 返回错误：No credit left' });
+});
+
 test('the uploaded picture is not taken for the result, and a job without an end is not called done', async () => {
   services.usual = (exchange) =>
     (/status/.test(exchange.request.path)

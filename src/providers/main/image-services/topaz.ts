@@ -81,8 +81,12 @@ async function order(request: Upscale['payload'], { signal, tell }: Job, root: s
 
   tell('submit', '提交 Topaz Standard V2');
   const wanted = jsonContent(enhancement(image, size, request.model));
-  const taskId = taskIdIn(await submit(post('/topazlabs/image/v1/enhance/async', wanted)));
-  if (!taskId) throw new Error('302.AI 未返回 Topaz 任务编号');
+  const submitted = await submit(post('/topazlabs/image/v1/enhance/async', wanted));
+  const taskId = taskIdIn(submitted);
+  if (!taskId) {
+    const reason = firstText(submitted, ...DIALECT.details).slice(0, DIALECT.most);
+    throw new Error(reason ? `302.AI 返回错误：${reason}` : '302.AI 未返回 Topaz 任务编号');
+  }
   return { taskId, image };
 }
 
