@@ -35,6 +35,8 @@ export interface Delivery {
   isUnderWay: boolean;
   /** The answer lies on the disk. */
   isKept: boolean;
+  /** A service makes it, or has done so, and can be asked for it. */
+  isAtService: boolean;
   /** No service has been asked for it yet, or each has refused: nothing is paid. */
   isUnsent: boolean;
   /** Empty when nobody has left one. */

@@ -41,6 +41,7 @@ export function openTestEngine(answers: Answers): TestEngine {
         at: 0,
         isUnderWay: false,
         isKept: !!reply,
+        isAtService: false,
         isUnsent,
       })),
     'delivery:read': async (id: string) => {

@@ -59,7 +59,7 @@ async function order(request: Repair['payload'], { signal, tell }: Job, ask: Ask
     usePersonalQueue: String(usePersonalQueue),
   });
   const path = `/openapi/v2/run/ai-app/${encodeURIComponent(appId)}`;
-  return taskIdIn(await submit(ask(path, { content, limit: LIMIT, signal })));
+  return submit(ask(path, { content, limit: LIMIT, signal }).then(taskIdIn));
 }
 
 async function follow(taskId: string, job: Job, ask: Ask) {
