@@ -10,6 +10,7 @@ import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
 
 export { projectPictureRoad } from './addresses';
+export { endLocalRepairs, removeLeftRepairs } from './image-services/local-lama/repair';
 export { receivedPicture, receivedRoute } from './received-pictures';
 export { download } from './service-picture';
 
