@@ -1,5 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { deleteNodes } from '../canvas/editing/history/deletion';
+import { setSelection } from '../canvas/editing/selection/selection';
+import { toggleCollapseSelection } from '../canvas/kinds/groups/collapse';
+import { expandCollapsedCard } from '../canvas/kinds/groups/expand';
+import { groupsOnCanvas } from '../canvas/kinds/groups/group-node';
 import { clearScene } from '../canvas/stage/clearing';
 import { registerRecordWriter, tellOfSave } from '../canvas/stage/delivery';
 import { readShownPicture, type ShownPicture, shownPicture } from '../canvas/stage/media/outputs';
@@ -22,14 +26,14 @@ import type { ServiceReply } from '../contract/services';
 import { EngineError } from '../providers/engine-error';
 import { generate } from '../providers/requests/generate';
 import { type FoundLayers, layersIn } from '../providers/requests/layer-answer';
-import { workEnded } from '../shell/lasting-work';
+import { unsavedProjects, workEnded } from '../shell/lasting-work';
 import { placeErrorCard } from './failed/error-cards';
 import { type ErrorNode, isErrorNode } from './failed/error-node';
 import { registerFinish } from './finishing';
 import { registerAnswer } from './kept-answers';
 import type { Order } from './order';
-import { orderPicture, orderPictures, startOrders } from './orders';
-import { startRecovery } from './retrying/recovery';
+import { orderPicture, orderPictures, ordersAtHand, startOrders } from './orders';
+import { bringWaiting, startRecovery } from './retrying/recovery';
 import { retryErrorNode } from './retrying/retry';
 import { startErrorCards } from './retrying/start-error-cards';
 import type { Step } from './steps';
@@ -205,4 +209,67 @@ test('an order of an earlier version still brings the picture that came along', 
   restart();
   await vi.waitFor(() => expect(labels()).toEqual(['客厅', '高清放大', '锐化版']));
   expect(toasts().at(-1)).toBe('已取回上次生成的 2 张图片');
+});
+
+/** A picture that has been made, and lies with its service. */
+const orderAway = async () => {
+  const url = 'https://cdn.example/away.png';
+  const text = JSON.stringify({ data: [{ url }] });
+  engine.fates = [async () => ({ ok: true, reply: { status: 200, type: 'application/json', text, pictures: [] } })];
+  answers['service:picture'] = () => ({ ok: false, msg: '生成图片下载失败：HTTP 404' });
+  const describe = () => ({ label: '远处', x: 900, y: 0, source: 'room' });
+  const failure = await orderPicture(scope, { describe, card }, (delivery) =>
+    generate('custom', { prompt: '客厅', delivery }),
+  ).catch((reason) => reason);
+  expect(failure).toBeInstanceOf(Undelivered);
+  await placeErrorCard(scope, { box: () => ({ x: 900, y: 0, ...card }), failure, sourceId: 'room' });
+  return failure.order;
+};
+const handOut = () => {
+  answers['service:picture'] = () => ({
+    ok: true,
+    picture: { address: pictureURL(60, 40), size: { w: 60, h: 40 } },
+  });
+};
+
+test('a picture that its service does not hand out is asked for again, less and less often, and counts as coming', async () => {
+  restart();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const id = await orderAway();
+    const asked = vi.fn(answers['service:picture']);
+    answers['service:picture'] = asked;
+    expect(ordersAtHand(scope)).toMatchObject([{ id }]);
+    for (const [passed, times] of [
+      [15_000, 1],
+      [15_000, 1],
+      [7500, 2],
+    ] as const) {
+      await vi.advanceTimersByTimeAsync(passed);
+      await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(times));
+      await workEnded(scope);
+    }
+    expect([labels(), errors().length]).toEqual([['客厅', undefined], 1]);
+    handOut();
+    await vi.advanceTimersByTimeAsync(60_000);
+    await vi.waitFor(() => expect([labels(), errors().length]).toEqual([['客厅', '远处'], 0]));
+    expect([ordersAtHand(scope), engine.calls.length]).toEqual([[], 1]);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test('a picture comes though its card is merged, and the card does not come back', async () => {
+  restart();
+  const id = await orderAway();
+  await putNode({ id: 'other', type: 'image', x: 0, y: 900, ow: 60, oh: 40, src: pictureURL(60, 40) });
+  setSelection([...errors(), ...[nodeById('other') ?? []].flat()]);
+  toggleCollapseSelection();
+  const [group] = groupsOnCanvas();
+  expect([errors(), unsavedProjects()]).toEqual([[], []]);
+  handOut();
+  await bringWaiting([id]);
+  expect(nodeById(id)).toBeDefined();
+  if (group) await expandCollapsedCard(group);
+  expect([labels().sort(), errors()]).toEqual([[undefined, '客厅', '远处'].sort(), []]);
 });
