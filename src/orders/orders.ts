@@ -5,10 +5,11 @@ import { nodeIndex } from '../canvas/stage/node-list';
 import type { ProjectScope } from '../canvas/stage/project-scope';
 import type { Point } from '../canvas/stage/view/view';
 import { followersOf } from '../contract/followers';
-import { failureText } from '../contract/plain';
+import { failureText, isRecord } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';
 import { request } from '../desktop/seam';
 import { EngineError } from '../providers/engine-error';
+import { pictureIn } from '../providers/requests/answers';
 import { StillComing } from '../providers/requests/cancelling';
 import { arrive } from './arriving';
 import { finished } from './finishing';
@@ -180,7 +181,7 @@ export function ordersAtHand({ project }: ProjectScope): Left[] {
 
 /** The orders for a project of which something is not known to be saved there. */
 export async function ordersFor(scope: ProjectScope): Promise<Left[]> {
-  const deliveries = await request('delivery:list').catch(() => []);
+  const deliveries = await request('delivery:list');
   const noted = new Map(deliveries.map((delivery) => [delivery.id, delivery]));
   // On a full disk there is no note of what this page still has.
   const waiting = [...begun].flatMap(([id, { isWhole }]) => (isWhole ? [] : id));
@@ -248,9 +249,12 @@ async function answerTo(left: Left, coming: Promise<unknown>): Promise<AnsweredP
 /** A request can be cancelled, or fail on the way to its picture, when the service has answered already. */
 async function comeAllTheSame(left: Left, failure: unknown): Promise<AnsweredPictures> {
   if (failure instanceof StillComing) throw failure;
-  const deliveries = await request('delivery:list');
+  const deliveries = await request('delivery:list').catch(() => []);
+  const { isUnderWay, isAtService } = deliveries.find(({ id }) => id === left.id) ?? {};
+  const isCancelled = isRecord(failure) && failure.name === 'AbortError';
+  if (isCancelled && (isUnderWay || isAtService)) throw new StillComing(keptAddress(left, failure));
   // Its service takes longer than anybody waits.
-  if (deliveries.some(({ id, isAtService }) => id === left.id && isAtService)) throw new Undelivered(left.id, failure);
+  if (isAtService) throw new Undelivered(left.id, failure);
   const reply = await keptReply(left.id);
   // A picture that could not be fetched just now is not fetched again at once.
   if (reply && failure instanceof EngineError && failure.failure === 'broken') {
@@ -260,6 +264,13 @@ async function comeAllTheSame(left: Left, failure: unknown): Promise<AnsweredPic
   if (answered) return answered;
   void forgetOrder(left.id);
   throw failure;
+}
+
+/** What comes of an order that its service still works on. Fails as the order did when that is nothing. */
+async function keptAddress({ id, order }: Left, failure: unknown): Promise<unknown> {
+  const reply = await keptReply(id);
+  if (!reply) throw failure;
+  return order.pictures ? undefined : (await pictureIn(reply, '服务', { delivery: id })).address;
 }
 
 /** What is kept counts first: other pictures may have taken the place of those that the page knows of. */

@@ -24,6 +24,7 @@ import type { NewRecords } from '../contract/canvas-state';
 import { asRecord, parseJSON } from '../contract/plain';
 import type { ServiceReply } from '../contract/services';
 import { EngineError } from '../providers/engine-error';
+import { StillComing } from '../providers/requests/cancelling';
 import { generate } from '../providers/requests/generate';
 import { type FoundLayers, layersIn } from '../providers/requests/layer-answer';
 import { unsavedProjects, workEnded } from '../shell/lasting-work';
@@ -37,7 +38,7 @@ import { bringWaiting, startRecovery } from './retrying/recovery';
 import { retryErrorNode } from './retrying/retry';
 import { startErrorCards } from './retrying/start-error-cards';
 import type { Step } from './steps';
-import { openTestEngine } from './test-engine';
+import { openTestEngine, picture } from './test-engine';
 import { Undelivered } from './undelivered';
 
 const answers = openTestNodes();
@@ -272,4 +273,19 @@ test('a picture comes though its card is merged, and the card does not come back
   expect(nodeById(id)).toBeDefined();
   if (group) await expandCollapsedCard(group);
   expect([labels().sort(), errors()]).toEqual([[undefined, '客厅', '远处'].sort(), []]);
+});
+
+test.each([
+  ['cancelled', new DOMException('', 'AbortError'), '已取回取消前下单的「全景」'],
+  ['waited for too long', new Error('超过 3 分钟'), '已取回上次生成的「全景」'],
+])('what its service still works on comes when its order is %s', async (_, reason, said) => {
+  restart();
+  const describe = () => ({ label: '全景', x: 900, y: 0, source: 'room' });
+  const failure = await orderPicture(scope, { describe, card }, async (delivery) => {
+    engine.kept.set(delivery, { ...engine.kept.get(delivery), isAtService: true, ...picture(1) });
+    throw reason;
+  }).catch((each) => each);
+  expect(failure).toBeInstanceOf(failure.name === 'AbortError' ? StillComing : Undelivered);
+  if (failure instanceof Undelivered) await bringWaiting([failure.order]);
+  await vi.waitFor(() => expect([labels(), toasts().at(-1)]).toEqual([['客厅', '全景'], said]));
 });

@@ -1,6 +1,6 @@
 import { ipcMain } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { refuse, say, send, silence, type Trouble } from '../../../../dev/services/index.js';
+import { refuse, say, send, type Trouble } from '../../../../dev/services/index.js';
 import { PAGE_ORIGIN } from '../../../desktop/main/page-protocol';
 import { receiveCancels } from '../../../desktop/main/seam';
 import { saveEngineConfigs } from '../../../shell/main/engine-settings';
@@ -136,16 +136,34 @@ test('a job is on the disk as long as it runs, and leaves its answer or nothing'
   expect(seen).toHaveBeenCalledExactlyOnceWith({ kind: 'runninghub:generate', taskId: expect.any(String), baseURL });
   expect(await ask('delivery:read', 'left')).toEqual({ answer: { ok: false } });
 
-  // A page that has cancelled it asks at once whether there is something all the same.
-  services.next(silence, /query/);
-  const cancelled = ask('runninghub:generate', { prompt: '客厅', delivery: 'left' }, 'call-1');
-  await vi.waitFor(async () => expect(await keptJob('left')).not.toBeNull());
-  ipcMain.emit('request:cancel', event, 'call-1');
-  expect(await ask('delivery:read', 'left')).toEqual({ answer: { ok: false } });
-  expect(await cancelled).toHaveProperty('failure');
-
   expect(await ask('runninghub:generate', { prompt: '客厅', delivery: 'left' })).toHaveProperty('answer');
   expect(await keptJob('left')).toBeNull();
   expect(await ask('delivery:read', 'left')).toMatchObject({ answer: { ok: true } });
-  expect(orders()).toHaveLength(3);
+  expect(orders()).toHaveLength(2);
+});
+
+test.each<[OrderedJob['kind'], object, isEnded: boolean]>([
+  ['runninghub:panorama-repair', { ...PANORAMA, appId: '1', imageNodeId: '2' }, false],
+  ['bailian:panorama-repair', PANORAMA, false],
+  ['replicate:lama-repair', PANORAMA, true],
+])('%s: what is cancelled can still be had, unless the service ends it', async (kind, request, isEnded) => {
+  const cancelAt =
+    (call: string): Trouble =>
+    async (exchange) => {
+      ipcMain.emit('request:cancel', event, call);
+      await send(exchange);
+    };
+  // Also while it is being ordered, when nobody knows yet whether the service has taken it on.
+  for (const step of isEnded ? [QUESTION] : [QUESTION, ORDER]) {
+    services.next(cancelAt('call-1'), step);
+    expect(await ask(kind, { ...request, delivery: 'left' }, 'call-1')).toHaveProperty('failure');
+    expect(await ask('delivery:read', 'left')).toMatchObject({ answer: { ok: !isEnded } });
+    await dropDelivery('left');
+  }
+  if (isEnded) return;
+  const before = orders().length;
+  const early = ask(kind, { ...request, delivery: 'left' }, 'call-2');
+  ipcMain.emit('request:cancel', event, 'call-2');
+  await early;
+  expect([orders().length, await ask('delivery:read', 'left')]).toEqual([before, { answer: { ok: false } }]);
 });

@@ -40,8 +40,11 @@ export function keeping<Request extends { delivery?: DeliveryId; baseURL?: strin
       if (reason) throw reason;
       return answerWith(pictures);
     };
-    // What takes longer than anybody waits for it can still be asked for. Why there is nothing, the result tells itself.
-    await keepAnswer(id, answer, mayStillCome).catch(() => {});
+    // Replicate ends what is cancelled. The others go on, and charge for it.
+    const goesOn = (failure: unknown) =>
+      mayStillCome(failure) || (work.signal.aborted && kind !== 'replicate:lama-repair');
+    // Why there is nothing, the result tells itself.
+    await keepAnswer(id, answer, goesOn).catch(() => {});
     return result;
   };
 }

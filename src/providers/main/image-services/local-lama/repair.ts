@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ImageServiceRequests } from '../../../../contract/image-services';
 import { clamp } from '../../../../contract/numbers';
+import { failureText } from '../../../../contract/plain';
 import { userDataPath } from '../../../../desktop/main/files';
 import { type Job, type Reporting, runJob } from '../jobs';
 import { bytesOf, fileName, isPictureOfType } from '../pictures';
@@ -28,7 +29,9 @@ export async function endLocalRepairs(): Promise<void> {
 
 /** A crash leaves the pictures of its repairs. */
 export async function removeLeftRepairs(): Promise<void> {
-  await rm(workFolder(), { recursive: true, force: true });
+  await rm(workFolder(), { recursive: true, force: true }).catch((failure) =>
+    console.warn('[services] pictures of a repair are still there', failureText(failure)),
+  );
 }
 
 function workFolder(): string {
