@@ -289,3 +289,21 @@ test.each([
   if (failure instanceof Undelivered) await bringWaiting([failure.order]);
   await vi.waitFor(() => expect([labels(), toasts().at(-1)]).toEqual([['客厅', '全景'], said]));
 });
+
+test('who comes back to a project while a picture is made finds no failure card for it', async () => {
+  openProject('归来');
+  scope = requireProject() ?? scope;
+  let answer = () => {};
+  engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(1))))];
+  const describe = () => ({ label: '客厅 1', x: 900, y: 0, source: 'room' });
+  const coming = orderPicture(scope, { describe, card }, (delivery) =>
+    generate('custom', { prompt: '客厅', delivery }),
+  );
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  dispatchEvent(new Event('project-ready'));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect([errors(), engine.kept.size]).toEqual([[], 1]);
+  answer();
+  await coming;
+  expect([labels(), errors()]).toEqual([['客厅', '客厅 1'], []]);
+});
