@@ -85,8 +85,7 @@ test('each picture comes enlarged beside its source, with where it is from; one 
   if (card) await retryErrorNode(card);
   expect(document.getElementById('hd-upscale-note')?.textContent).toContain('将处理 1 张');
   button('hd-upscale-run').click();
-  await vi.waitFor(() => expect(nodes.some(({ sceneNode: { vdLabel } }) => vdLabel?.endsWith('餐厅'))).toBe(true));
-  expect(errors()).toEqual([]);
+  await vi.waitFor(() => expect([nodes.length, errors()]).toEqual([4, []]));
 });
 
 test('the place of an enlarged picture has room for it, however small its source is shown', async () => {

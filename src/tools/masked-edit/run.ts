@@ -91,6 +91,8 @@ export const REPAINTING = {
   words: {
     ended(tally, isCancelled) {
       if (isCancelled) return '已取消局部重绘';
+      // The card keeps these words, and they are still true when the picture has come.
+      if (tally.waiting.length) return '重绘结果已付费，自动送到画布';
       return tally.made.length ? '重绘结果已放入画布' : failureWords(tally, '重绘失败');
     },
     made: () => '局部重绘结果已生成',

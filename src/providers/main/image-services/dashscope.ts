@@ -79,12 +79,13 @@ function bytesIn(dataURL: string): number {
 async function order(request: Repair['payload'], { signal, tell }: Job, ask: AskDashScope): Promise<string> {
   const erases = request.model === ERASE;
   tell('submit', erases ? '提交阿里云图像擦除补全任务' : '提交万相局部重绘任务');
+  signal.throwIfAborted();
+  // From here on it may be paid for: a cancel waits until the task has a name by which it can be had.
   const submitted = await submit(
     ask('/services/aigc/image2image/image-synthesis', {
       headers: { 'x-dashscope-async': 'enable' },
       content: jsonContent(erases ? erasure(request) : edit(request)),
       limit: 65_000,
-      signal,
     }),
   );
   const taskId = outputText(submitted, 'task_id');
