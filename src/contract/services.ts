@@ -51,6 +51,8 @@ export interface ServiceReply {
   /** The body, in which the address of each picture stands for it. */
   text: string;
   pictures: ReceivedPicture[];
+  /** So many milliseconds the service had the whole request before it began to answer: no work is done while it is sent. */
+  worked?: number | undefined;
 }
 
 /**

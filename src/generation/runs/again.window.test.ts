@@ -260,8 +260,5 @@ test('after a crash, a picture that no service had taken is not said to be paid 
   dispatchEvent(new Event('project-ready'));
   await vi.waitFor(() => expect(errors().length).toBe(2));
   const told = errors().map(({ vdError }) => vdError);
-  expect(told.sort()).toEqual([
-    expect.stringContaining('没有下单'),
-    expect.stringContaining('很可能已在服务端执行并计费'),
-  ]);
+  expect(told.sort()).toEqual([expect.stringContaining('没有下单'), expect.stringContaining('可能已计费')]);
 });

@@ -177,7 +177,6 @@ async function askFor(
   delivery: string,
 ): Promise<NamedPictures> {
   const answer = await upscale(engineId, { imageDataURL, resolution, delivery });
-  if (!answer.ok) throw new Error(answer.message || '放大服务没有返回图片');
   const addresses = 'urls' in answer ? answer.urls : [answer.dataURL];
   if (!addresses[0]) throw new EngineError('no-picture', '放大服务没有返回图片', true);
   return { pictures: addresses.map((address, place) => ({ place, address })), missing: 0 };

@@ -49,58 +49,64 @@ const MESSAGES: ReadonlyArray<[RegExp, string]> = [
   [/网络|连接失败/, UNREACHABLE],
 ];
 
-/** What an engine knows of its own failure tells more than the words of the service. */
-const FAILURES: Partial<Record<EngineFailure, string>> = {
-  unreachable: UNREACHABLE,
-  key: KEY,
-  address: ADDRESS,
-  credit: '账户余额或额度不足。\n请到服务商后台充值后重试，或换用其他引擎。',
-  busy: '生成服务正忙，或请求过于频繁。\n请稍后重试，也可以减少并发。',
-  model: '服务商没有这个模型，或没有为你的账号开通。\n请到服务商控制台开通，或换一个模型后重试。',
-  region: '服务商不对当前网络所在的地区开放。\n请在「设置 → 代理设置」换用其他地区的代理后重试。',
-  refused: '内容没有通过服务商的审核，没有生成图片。\n请调整参考图或补充要求后重试。',
+/** What has happened, and what to do where nothing has been charged for. */
+type Meaning = [reason: string, advice?: string];
+
+/** What an engine's failure means, where that tells more than the service's own words. */
+const MEANINGS: Partial<Record<EngineFailure, Meaning>> = {
+  key: linesOf(KEY),
+  address: linesOf(ADDRESS),
+  credit: ['账户余额或额度不足。', '请到服务商后台充值后重试，或换用其他引擎。'],
+  busy: ['生成服务正忙，或请求过于频繁。', '请稍后重试，也可以减少并发。'],
+  model: ['服务商没有这个模型，或没有为你的账号开通。', '请到服务商控制台开通，或换一个模型后重试。'],
+  region: ['服务商不对当前网络所在的地区开放。', '请在「设置 → 代理设置」换用其他地区的代理后重试。'],
+  'cut-short': ['服务已回答，但图片没有收完整。'],
 };
 
-/** What a service has found in a picture that it refuses, the first that fits. */
-const CONTENTS: ReadonlyArray<[RegExp, string]> = [
+/** What a service has found that it refuses, the first that fits. */
+const CONTENTS: ReadonlyArray<[RegExp, Required<Meaning>]> = [
   [
     /privacy|real.?person|真实?人/i,
-    '参考图里可能有真实人物，服务商不处理。\n请换一张看不清人脸的图片，或用「局部重绘」先移除人物。',
+    ['参考图里可能有真实人物，服务商不处理。', '请换一张看不清人脸的图片，或用「局部重绘」先移除人物。'],
   ],
   [
     /copyright|PolicyViolation|版权/i,
-    '内容可能涉及他人版权，服务商不处理。\n请换掉参考图或补充要求里的品牌、作品与角色。',
+    ['内容可能涉及他人版权，服务商不处理。', '请换掉参考图或补充要求里的品牌、作品与角色。'],
   ],
+  [/^/, ['内容没有通过服务商的审核。', '请调整参考图或补充要求后重试。']],
 ];
-/** What may have been charged for, and has not come as a picture that can be shown. */
-const PAID: Partial<Record<EngineFailure, string>> = {
-  broken:
-    '没有收到完整的回答，但请求很可能已在服务端执行并计费。\n先到后台确认是否已出图或已扣费，确认没有结果再重试；同一张图重复提交会重复扣费。',
-  'no-picture': '服务已回答，但没有返回图片，可能已计费。\n先到后台确认；没有出图时，换一个支持生图的模型再试。',
-  'cut-short': '服务已回答，但图片没有收完整，可能已计费。\n先到后台确认是否已出图，再决定是否重试。',
-};
-
-/** A service that fails by itself says nothing of the reference picture. */
-const BROKEN_SERVICE = /返回 5\d\d\b/;
 
 /** What the network says of its failure: the reason, and often what to do. */
 const NETWORK = /网络连接失败：([^，。—]+)(?:，([^。—]+))?/;
 
-/** Why a picture has not come and what to do, in two short lines. */
+const CAUTION = '这次请求可能已计费：先到服务商后台确认，没有出图再重试。';
+
+/** Why a picture has not come, and below that what to do: first of all, whether it may have been charged for. */
 export function explain(failure: unknown): string {
   if (failure instanceof Undelivered) {
     return `图片已经生成，但没有送到画布：${failure.message}\n处理后右键选「重试生成」会直接送来，不会重复计费。`;
   }
   if (!(failure instanceof EngineError)) return formatGenError(failureText(failure));
-  const { failure: kind, mayBeBilled, message } = failure;
-  const found = kind === 'refused' && !mayBeBilled && CONTENTS.find(([words]) => words.test(message));
-  if (found) return found[1];
-  if (kind === 'service' && !mayBeBilled && BROKEN_SERVICE.test(message)) return UNAVAILABLE;
+  // What an engine says around its reason is for messages that go by.
+  const told = failure.cause instanceof EngineError ? failure.cause : failure;
+  if (told.mayBeBilled && told.failure === 'time-out') return BILLED;
+  const [reason, advice] = meaningOf(told);
+  const step = told.mayBeBilled ? CAUTION : advice;
+  return step ? `${reason}\n${step}` : reason;
+}
+
+function meaningOf({ failure, message, mayBeBilled }: EngineError): Meaning {
   const [, reason, step = '请检查网络、代理和接口地址后重试'] = NETWORK.exec(message) ?? [];
-  if (kind === 'unreachable' && reason) return `无法连接生成服务：${reason}。\n${step}。`;
-  // What is wrong with the settings is said there; the words around it are about the picture.
-  const told = kind === 'settings' ? failureText(failure.cause, message) : message;
-  return (mayBeBilled ? (PAID[kind] ?? BILLED) : FAILURES[kind]) ?? formatGenError(told);
+  if (failure === 'unreachable') return reason ? [`无法连接生成服务：${reason}。`, `${step}。`] : linesOf(UNREACHABLE);
+  const content = failure === 'refused' && CONTENTS.find(([words]) => words.test(message))?.[1];
+  // Whoever asks for the same again is refused again, and may pay again.
+  if (content) return mayBeBilled ? [content.join('')] : content;
+  return MEANINGS[failure] ?? [shortened(message)];
+}
+
+function linesOf(explanation: string): Meaning {
+  const [reason = '', advice] = explanation.split('\n');
+  return [reason, advice];
 }
 
 /** The same in one line, for a message that goes by. */
@@ -119,5 +125,9 @@ export function formatGenError(message?: string): string {
     .replace(/^连接失败[：:]\s*/, '');
   if (ASKS_FOR_KEY.test(text)) return text;
   const [, answer] = MESSAGES.find(([words]) => words.test(text)) ?? [];
-  return answer ?? (text.length > LONGEST ? `${text.slice(0, LONGEST - 2)}…` : text);
+  return answer ?? shortened(text);
+}
+
+function shortened(text: string): string {
+  return text.length > LONGEST ? `${text.slice(0, LONGEST - 2)}…` : text;
 }

@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import { type AddressInfo, createServer as createTcpServer } from 'node:net';
-import { setImmediate } from 'node:timers/promises';
+import { setImmediate, setTimeout as wait } from 'node:timers/promises';
 import { deflateSync, gzipSync } from 'node:zlib';
 import { net, session } from 'electron';
 import sharp from 'sharp';
@@ -100,6 +100,24 @@ test('a photograph that is sent does not tell where it was taken, in a form or n
     expect(await sharp(taken).metadata()).toHaveProperty('exif');
     expect(await sharp(sent).metadata()).not.toHaveProperty('exif');
   }
+});
+
+test('a service is not at work while the request is still being sent', async () => {
+  const { request } = net;
+  vi.spyOn(net, 'request').mockImplementation((options) => {
+    let looks = 0;
+    const current = () => Math.min(++looks, 2);
+    const getUploadProgress = () => ({ active: true, started: true, current: current(), total: 2 });
+    return Object.assign(request(options), { getUploadProgress });
+  });
+  services.next(async (exchange) => {
+    await wait(800);
+    await send(exchange);
+  });
+  const begun = performance.now();
+  const { reply } = (await call()) as { reply: ServiceReply };
+  expect(reply.worked).toBeGreaterThan(100);
+  expect(reply.worked).toBeLessThan(performance.now() - begun - 450);
 });
 
 test('a form arrives with its texts and files; without a body the call is a GET', async () => {

@@ -6,6 +6,7 @@ import { withReceived } from '../pictures/received';
 import { pngDataURL } from '../pictures/upload';
 import type { PaidWaiting } from './answers';
 import { sending, untilCancelled } from './cancelling';
+import { jobFailure } from './refusal';
 import { engineWithKey } from './set-up';
 
 interface UpscaleOptions extends PaidWaiting {
@@ -17,11 +18,18 @@ interface UpscaleOptions extends PaidWaiting {
 type UpscaleAnswer = Requests['topaz302:upscale' | 'runninghub:upscale']['answer'];
 
 /**
- * Has a picture enlarged; answers what the main process has got from the service. Fails at once with an `AbortError` when
- * it is cancelled.
+ * Has a picture enlarged; answers what the main process has got from the service. Fails with an `EngineError`, and at once
+ * with an `AbortError` when it is cancelled.
  */
-export function upscale(engine: string, options: UpscaleOptions): Promise<UpscaleAnswer> {
-  return untilCancelled(options, async () => enlarge(engine, await withReceived(options)));
+export function upscale(engine: string, options: UpscaleOptions): Promise<UpscaleAnswer & { ok: true }> {
+  return untilCancelled(options, async () => {
+    const picture = await withReceived(options);
+    const answer = await enlarge(engine, picture).catch((failure) => {
+      throw failure instanceof EngineError ? failure : jobFailure(engine, failure);
+    });
+    if (!answer.ok) throw jobFailure(engine, answer);
+    return answer;
+  });
 }
 
 async function enlarge(

@@ -1,5 +1,7 @@
-import type { TaskProgressEvent } from '../../../contract/image-services';
-import { failureText } from '../../../contract/plain';
+import type { JobFailure, TaskProgressEvent } from '../../../contract/image-services';
+import { asRecord, asText, failureText } from '../../../contract/plain';
+import { NoAnswer } from '../../../shell/main/network/no-answer';
+import { Refusal } from './service-record';
 
 /** What work for the window is given that may cost money. */
 export interface Ordering {
@@ -40,12 +42,29 @@ export async function runJob<Result extends object>(
   work: Reporting,
   failed: string,
   steps: (job: Job) => Promise<Result>,
-): Promise<({ ok: true } & Result) | { ok: false; message: string }> {
+): Promise<({ ok: true } & Result) | { ok: false; message: string; about: JobFailure }> {
   try {
     return { ok: true, ...(await steps(beginJob(work))) };
   } catch (failure) {
     work.signal.throwIfAborted();
     work.failed?.(failure);
-    return { ok: false, message: failureText(failure, failed) };
+    return { ok: false, message: failureText(failure, failed), about: aboutFailure(failure) };
   }
+}
+
+/** The same work, whose failure tells the window what is known of it. */
+export function telling<Request, Wanted, Result>(run: (request: Request, work: Wanted) => Promise<Result>): typeof run {
+  return (request, work) =>
+    run(request, work).catch((failure) => {
+      throw Object.assign(failure, { about: aboutFailure(failure) });
+    });
+}
+
+function aboutFailure(failure: unknown): JobFailure {
+  const billed = asText(asRecord(failure).billed);
+  return {
+    ...(failure instanceof NoAnswer && { failure: failure.failure }),
+    ...(failure instanceof Refusal && { status: failure.status }),
+    ...(billed && { billed }),
+  };
 }

@@ -89,9 +89,9 @@ test.each([/upload-file/, /enhance/])(
   "an order that is refused by a sound answer to %s tells the service's reason",
   async (step) => {
     services.next(say({ error: { message: 'Image is too dark' } }), step);
-    expect(await upscale({ imageDataURL: await photograph(30, 20) })).toEqual({
+    expect(await upscale({ imageDataURL: await photograph(30, 20) })).toMatchObject({
       ok: false,
-      message: '302.AI：Image is too dark',
+      message: '302.AI 返回错误：Image is too dark',
     });
   },
 );

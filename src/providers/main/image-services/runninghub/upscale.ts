@@ -7,7 +7,7 @@ import { findAddresses } from '../find-addresses';
 import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText, Refusal, type ServiceRecord } from '../service-record';
-import { Full, submit } from '../submit';
+import { outOfSight, submit, TOO_MANY } from '../submit';
 import {
   type Ask,
   fileNameIn,
@@ -63,7 +63,8 @@ async function picturesOf(taskId: string, ask: Ask, signal: AbortSignal): Promis
       return {};
     });
   const urls = await poll({ every: 3000, limit: 15 * 60_000, signal }, read, resultsIn);
-  if (!urls) throw new NoAnswer('time-out', 'RunningHub 放大等待超过 15 分钟，请稍后在 RunningHub 任务列表查看');
+  if (!urls)
+    throw outOfSight(new NoAnswer('time-out', 'RunningHub 放大等待超过 15 分钟，请稍后在 RunningHub 任务列表查看'));
   return urls;
 }
 
@@ -82,7 +83,8 @@ async function order(ask: Ask, path: string, nodeInfoList: object[], signal: Abo
     try {
       return await submit(ask(path, { content, limit: LIMIT, signal }).then(taskIdIn));
     } catch (failure) {
-      if (!(failure instanceof Full) || attempt === ATTEMPTS) throw failure;
+      const isFull = failure instanceof Refusal && failure.status === TOO_MANY;
+      if (!isFull || attempt === ATTEMPTS) throw failure;
     }
     await pause(2000 + attempt * 4000, signal);
   }
