@@ -24,7 +24,7 @@ import { logOrder } from './log/generation-log';
 import { type Left, nodeIdOf, type Order, type Ordered, type OrderedPictures, orderIn, type Placed } from './order';
 import { isOrderedFor, orderedFor } from './ordered-for';
 import { oweEdge, startOwedEdges } from './owed-edges';
-import { Undelivered } from './undelivered';
+import { StillMade, Undelivered } from './undelivered';
 
 /** What has come of the pictures of one order. */
 interface Brought {
@@ -255,7 +255,7 @@ async function comeAllTheSame(left: Left, failure: unknown): Promise<AnsweredPic
   const isCancelled = isRecord(failure) && failure.name === 'AbortError';
   if (isCancelled && (isUnderWay || isAtService)) throw new StillComing(keptAddress(left, failure));
   // Its service takes longer than anybody waits.
-  if (isAtService) throw new Undelivered(left.id, failure);
+  if (isAtService) throw new StillMade(left.id, failure);
   const reply = await keptReply(left.id);
   // A picture that could not be fetched just now is not fetched again at once.
   if (reply && failure instanceof EngineError && failure.failure === 'broken') {

@@ -30,6 +30,7 @@ import { type FoundLayers, layersIn } from '../providers/requests/layer-answer';
 import { unsavedProjects, workEnded } from '../shell/lasting-work';
 import { placeErrorCard } from './failed/error-cards';
 import { type ErrorNode, isErrorNode } from './failed/error-node';
+import { explain } from './failed/explanation';
 import { registerFinish } from './finishing';
 import { registerAnswer } from './kept-answers';
 import type { Order } from './order';
@@ -282,7 +283,10 @@ test.each([
     throw reason;
   }).catch((each) => each);
   expect(failure).toBeInstanceOf(failure.name === 'AbortError' ? StillComing : Undelivered);
-  if (failure instanceof Undelivered) await bringWaiting([failure.order]);
+  if (failure instanceof Undelivered) {
+    expect(explain(failure)).toContain('服务还在生成这张图片');
+    await bringWaiting([failure.order]);
+  }
   await vi.waitFor(() => expect([labels(), toasts().at(-1)]).toEqual([['客厅', '全景'], said]));
 });
 

@@ -12,6 +12,9 @@ export class Undelivered extends Error {
   }
 }
 
+/** Its service takes longer than anybody waits, and still makes it. */
+export class StillMade extends Undelivered {}
+
 /** Whether something may have to be paid for that has not come. */
 export function mayBePaid(failure: unknown): boolean {
   return failure instanceof Undelivered || (failure instanceof EngineError && failure.mayBeBilled);

@@ -19,7 +19,7 @@ export function errorFace(card: ErrorNode): readonly Piece[] {
     ...line,
     y: top,
     height: isCompact ? 20 : 24,
-    text: card.vdOrderId ? '这张已生成，还没有送到' : '这张没有生成出来',
+    text: card.vdOrderId ? '这张已下单，还没有送到' : '这张没有生成出来',
     size: isCompact ? 15 : 18,
     isBold: true,
     tone: 'danger',

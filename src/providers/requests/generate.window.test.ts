@@ -463,6 +463,11 @@ test('RunningHub names the picture that its job has made', async () => {
   await expect(draw({ ...MARKED, inpaintOverlayDataURL: CLEAR })).resolves.toBe(MADE);
   const job = { prompt: '客厅', size: '1K', aspect: '4:3', imageDataURL: SOURCE, furtherDataURLs: [CLEAR] };
   expect(desktop.heard).toContainEqual(['runninghub:generate', expect.objectContaining(job)]);
+  // Its own size is none that is too small.
+  document.body.innerHTML = '<div id="toasts"></div>';
+  desktop.answers['service:picture'] = { ok: true, picture: { address: MADE, size: { w: 768, h: 1344 } } };
+  await draw({ aspect: '9:16' });
+  expect(document.getElementById('toasts')?.textContent).toBe('');
   await expect(draw(MASKED)).rejects.toThrow('RunningHub 当前生图通道不支持遮罩重绘');
   const reasons: Array<[about: JobFailure, failure: string]> = [
     [{ status: 429 }, 'busy'],

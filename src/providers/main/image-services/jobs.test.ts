@@ -133,15 +133,15 @@ test.each<[name: string, answer: Trouble]>([
   ['Topaz', say({ code: 429, message: 'later' })],
   ['DashScope', refuse(429)],
   ['DashScope', say({ code: 'Throttling.RateQuota', message: 'later' })],
-  ['Replicate', refuse(503)],
+  ['Replicate', refuse(429)],
 ])('a full queue is told as a busy service, however %s says it', async (wanted, answer) => {
   for (const [, run, more, , order] of JOBS.filter(([name]) => name === wanted)) {
     services.next(answer, order);
-    const said = await run({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
-    expect(said.message).toContain('服务繁忙，任务没有提交');
+    const said = await telling(run)({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
+    expect(said.about).toEqual({ status: 429 });
     services.next(say({ code: 1, message: 'request 20290429: no such size' }), order);
-    const refused = await run({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
-    expect(refused.message).not.toContain('繁忙');
+    const refused = await telling(run)({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
+    expect(refused.about).not.toEqual({ status: 429 });
   }
 });
 

@@ -17,21 +17,17 @@ export async function submit<Result>(step: Promise<Result>): Promise<Result> {
     if (failure instanceof Refusal && LOST_SIGHT.includes(failure.status)) {
       throw outOfSight(new NoAnswer('broken', `${failure.message}。任务可能已经提交${WARNING}`), failure.message);
     }
-    throw isFull(failure) ? new Full(failure) : failure;
+    throw isFull(failure) ? new Refusal(TOO_MANY, failure.message) : failure;
   }
 }
 
-/** The service has no place for the work now. It is told in the same words, whatever the service says of it. */
-export class Full extends Refusal {
-  constructor({ message, code }: Refusal) {
-    super(429, `${message}（服务繁忙，任务没有提交）`, code);
-  }
-}
+/** With this status, services say that they take no more just now; whoever says it in another way is told by it, too. */
+export const TOO_MANY = 429;
 
 function isFull(failure: unknown): failure is Refusal {
   if (!(failure instanceof Refusal)) return false;
   const { status, code, message } = failure;
-  return [429, 503].includes(status) || /^(414|421|429|throttling.*)$/i.test(code) || /queue|并发/i.test(message);
+  return /^(414|421|429|throttling.*)$/i.test(code || String(status)) || /queue|并发/i.test(message);
 }
 
 /** With these a server, or one before it, says that something broke after it had taken the request, or behind it. */

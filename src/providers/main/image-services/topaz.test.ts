@@ -91,7 +91,7 @@ test.each([/upload-file/, /enhance/])(
     services.next(say({ error: { message: 'Image is too dark' } }), step);
     expect(await upscale({ imageDataURL: await photograph(30, 20) })).toMatchObject({
       ok: false,
-      message: '302.AI：Image is too dark',
+      message: '302.AI 返回错误：Image is too dark',
     });
   },
 );

@@ -88,7 +88,7 @@ async function order(request: Upscale['payload'], { signal, tell }: Job, root: s
 /** Some refusals come as sound answers, which say why. */
 function unlessTold(answer: ServiceRecord, otherwise: string): Refusal {
   const reason = firstText(answer, ...DIALECT.details).slice(0, DIALECT.most);
-  return new Refusal(200, reason ? `302.AI：${reason}` : otherwise, firstText(answer, 'code'));
+  return new Refusal(200, reason ? `302.AI 返回错误：${reason}` : otherwise, firstText(answer, 'code'));
 }
 
 async function follow(apiKey: string, job: Job, root: string, { taskId, sent }: Task) {

@@ -7,7 +7,7 @@ import { findAddresses } from '../find-addresses';
 import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText, Refusal, type ServiceRecord } from '../service-record';
-import { Full, outOfSight, submit } from '../submit';
+import { outOfSight, submit, TOO_MANY } from '../submit';
 import {
   type Ask,
   fileNameIn,
@@ -83,7 +83,8 @@ async function order(ask: Ask, path: string, nodeInfoList: object[], signal: Abo
     try {
       return await submit(ask(path, { content, limit: LIMIT, signal }).then(taskIdIn));
     } catch (failure) {
-      if (!(failure instanceof Full) || attempt === ATTEMPTS) throw failure;
+      const isFull = failure instanceof Refusal && failure.status === TOO_MANY;
+      if (!isFull || attempt === ATTEMPTS) throw failure;
     }
     await pause(2000 + attempt * 4000, signal);
   }
