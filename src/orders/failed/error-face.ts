@@ -26,7 +26,7 @@ export function errorFace(card: ErrorNode): readonly Piece[] {
     ...line,
     y: 0,
     height: Math.round(letter * 1.85),
-    text: vdOrderId ? '这张已生成，还没有送到' : '这张没有生成出来',
+    text: vdOrderId ? '这张已下单，还没有送到' : '这张没有生成出来',
     size: Math.round(letter * 1.35),
     isBold: true,
     tone: 'danger',
