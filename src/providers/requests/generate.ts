@@ -12,7 +12,7 @@ import { sending, untilCancelled } from './cancelling';
 import type { GenerateOptions } from './generate-options';
 import { prepareImageRequest } from './prepare';
 import type { PreparedImageRequest } from './prepared-request';
-import { jobFailure } from './refusal';
+import { answerOfJob } from './refusal';
 import { pictureList, sentPictures } from './sent-pictures';
 import { type SetUpEngine, setUpEngine } from './set-up';
 import { reportShape } from './shape-report';
@@ -84,8 +84,6 @@ async function makeInJob(prepared: PreparedImageRequest, options: GenerateOption
   const [imageDataURL, ...furtherDataURLs] = pictures;
   const job = { prompt, size, aspect, imageDataURL, furtherDataURLs, delivery: options.delivery };
   const waiting = sending(options);
-  const url = await request('runninghub:generate', job, { signal: waiting.signal }).catch((failure) => {
-    throw jobFailure('runninghub', failure);
-  });
+  const url = await answerOfJob('runninghub', request('runninghub:generate', job, { signal: waiting.signal }));
   return pictureAt(url, [], waiting);
 }

@@ -24,11 +24,19 @@ export function refusalIn(reply: ServiceReply, who: string, nowhere?: string): E
   return new EngineError(failure, message, mayHaveDrawn(failure, status, worked));
 }
 
-/**
- * Why an engine's job has failed that the main process follows: `failure` is what that has answered, or how the request has
- * failed.
- */
-export function jobFailure(engine: string, failure: unknown): EngineError {
+/** What an engine's job answers that the main process follows. Fails with an `EngineError`, or as it is cancelled. */
+export async function answerOfJob<Answer>(
+  engine: string,
+  asking: Promise<Answer>,
+): Promise<Exclude<Answer, { ok: false }>> {
+  const answer = await asking.catch((failure) => {
+    throw asRecord(failure).name === 'AbortError' ? failure : jobFailure(engine, failure);
+  });
+  if (asRecord(answer).ok === false) throw jobFailure(engine, answer);
+  return answer as Exclude<Answer, { ok: false }>;
+}
+
+function jobFailure(engine: string, failure: unknown): EngineError {
   const message = failureText(failure);
   const { failure: onTheWay, status = 0, billed }: JobFailure = asRecord(asRecord(failure).about);
   const about = onTheWay ?? refusalOf(status, message);
