@@ -476,11 +476,12 @@ test('RunningHub names the picture that its job has made', async () => {
     [{ status: 401 }, 'settings'],
     [{ status: 429, billed: '没有收到回答' }, 'busy'],
     [{ failure: 'time-out', billed: '等待超过 10 分钟' }, 'time-out'],
+    // It has failed at its end.
     [{}, 'service'],
   ];
   for (const [about, failure] of reasons) {
-    desktop.answers['runninghub:generate'] = () => Promise.reject(Object.assign(new Error('任务 429'), { about }));
-    await expect(draw({})).rejects.toMatchObject({ failure, mayBeBilled: !!about.billed, message: '任务 429' });
+    desktop.answers['runninghub:generate'] = () => Promise.reject(Object.assign(new Error('繁忙 429'), { about }));
+    await expect(draw({})).rejects.toMatchObject({ failure, mayBeBilled: !!about.billed, message: '繁忙 429' });
   }
 });
 
