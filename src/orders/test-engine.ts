@@ -35,12 +35,13 @@ export function openTestEngine(answers: Answers): TestEngine {
     },
     'delivery:note': async ({ id, note, isUnsent }: Delivery) => void keep(id, { note, ...(isUnsent && { isUnsent }) }),
     'delivery:list': async () =>
-      [...engine.kept].map(([id, { note = '', isUnsent = false, reply }]) => ({
+      [...engine.kept].map(([id, { note = '', isUnsent = false, isAtService = false, reply }]) => ({
         id,
         note,
         at: 0,
         isUnderWay: false,
         isKept: !!reply,
+        isAtService,
         isUnsent,
       })),
     'delivery:read': async (id: string) => {

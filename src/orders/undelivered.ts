@@ -10,3 +10,6 @@ export class Undelivered extends Error {
     super(failureText(reason), { cause: reason });
   }
 }
+
+/** Its service takes longer than anybody waits, and still makes it. */
+export class StillMade extends Undelivered {}

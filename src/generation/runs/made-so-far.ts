@@ -5,6 +5,7 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { asRecord } from '../../contract/plain';
 import type { Left } from '../../orders/order';
 import { ordersAtHand, ordersFor } from '../../orders/orders';
+import { bringWaiting } from '../../orders/retrying/recovery';
 import { joined } from '../../shell/texts';
 import { newestResults } from '../newest-results';
 import { generationResultContext, storedContext } from '../results/generation-context';
@@ -19,10 +20,12 @@ export interface Present {
   variant: unknown;
 }
 
-/** All that there is of a generator's pictures, from whatever run. */
+/** All that there is of a generator's pictures, from whatever run. What waits comes now, if it can be had. */
 export async function madeSoFar(generator: CanvasNode): Promise<Present[]> {
   const scope = projectScope();
-  return [...resultsOn(generator), ...comingTo(generator, scope ? await ordersFor(scope) : [])];
+  const coming = async () => comingTo(generator, scope ? await ordersFor(scope) : []);
+  await bringWaiting((await coming()).map(({ id }) => id));
+  return [...resultsOn(generator), ...(await coming())];
 }
 
 /** The same as far as this page knows of it, without a look at the disk. */

@@ -1,6 +1,6 @@
 import { failureText } from '../../contract/plain';
 import { EngineError, type EngineFailure } from '../../providers/engine-error';
-import { Undelivered } from '../undelivered';
+import { StillMade, Undelivered } from '../undelivered';
 
 /** Longer messages are cut off. */
 const LONGEST = 220;
@@ -48,6 +48,9 @@ const CAUTION = '这次请求可能已计费：先到服务商后台确认，没
 
 /** Why a picture has not come, and below that what to do: first of all, whether it may have been charged for. */
 export function explain(failure: unknown): string {
+  if (failure instanceof StillMade) {
+    return '服务还在生成这张图片，完成后自动送来。\n右键选「重试生成」会马上去取，不会重复计费。';
+  }
   if (failure instanceof Undelivered) {
     return `图片已经生成，但没有送到画布：${failure.message}\n处理后右键选「重试生成」会直接送来，不会重复计费。`;
   }

@@ -134,10 +134,10 @@ function firstOf<Item, Found>(items: readonly Item[], find: (item: Item) => Foun
   return null;
 }
 
-const GONE = '图片已经取不回来了';
+export const GONE = '图片已经取不回来了';
 
 /** The card has promised that nothing is charged: whoever wants the picture made again says so once more. */
-function giveUpOrder(card: ErrorNode, reason: string): void {
+export function giveUpOrder(card: ErrorNode, reason: string): void {
   redrawAround([card], () => {
     card.vdOrderId = '';
     card.vdError = `${reason}。\n再选「重试生成」会重新生成，并重新计费。`;

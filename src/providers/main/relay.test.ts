@@ -398,13 +398,19 @@ test('a picture is fetched without a key, and once more when the connection brea
 });
 
 test('half a picture whose connection ends without a word is fetched once more, and the whole one is kept', async () => {
-  const answer = await call({ body: { model: 'flux-pro' } });
+  const answer = await call({ body: { model: 'flux-pro' }, delivery: 'half' });
   const [{ url }] = JSON.parse(answer.ok ? answer.reply.text : '').data;
-  services.next(async ({ answer: make, response }) => {
+  const half: Trouble = async ({ answer: make, response }) => {
     const { body: whole } = await make();
     response.writeHead(200, { 'content-type': 'image/png', connection: 'close' });
     response.end(whole.subarray(0, whole.length / 2));
-  }, /pictures/);
+  };
+  // As long as no more of it is there, its address is worth more.
+  for (const trouble of [half, half]) services.next(trouble, /pictures/);
+  expect(await fetchPicture({ url, limit: LIMIT, delivery: 'half' })).toMatchObject({ picture: { size: null } });
+  expect(String((await readDelivery('half'))?.body)).toContain(url);
+
+  services.next(half, /pictures/);
   expect(await fetchPicture({ url, limit: LIMIT, delivery: 'half' })).toMatchObject({
     ok: true,
     picture: { size: { w: 1024, h: 1024 } },

@@ -54,7 +54,10 @@ export async function pictureAt(
   const wanted = { url: address, limit: DOWNLOAD_LIMIT, delivery, isOneOfMany };
   const answer = await request('service:picture', wanted, { signal });
   if (!answer.ok) throw missing('broken', answer.msg);
-  return measured(answer.picture);
+  // The service may not have written all of it yet.
+  return measured(answer.picture).catch(() => {
+    throw missing('broken', '图片没有收完整');
+  });
 }
 
 /** Only decoding shows whether there is enough of a picture whose size is not known. */

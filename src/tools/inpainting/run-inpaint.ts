@@ -67,8 +67,15 @@ export async function repaint(card: InpaintNode, source: CanvasNode, wanted: Rep
     work.end(message);
     return outcomeOf(count, message);
   } catch (failure) {
-    if (failure instanceof Undelivered) count.waiting.push(failure.order);
-    else if (work.signal.aborted) {
+    if (failure instanceof Undelivered) {
+      count.waiting.push(failure.order);
+      // The card keeps these words, and they are still true when the picture has come.
+      const message = '重绘结果已付费，自动送到画布';
+      work.end(message);
+      say(`${message}：${explainShortly(failure)}`, true);
+      return outcomeOf(count, message);
+    }
+    if (work.signal.aborted) {
       work.end('已取消局部重绘');
       return outcomeOf(count, '已取消局部重绘', true);
     } else count.failed = 1;

@@ -1,6 +1,6 @@
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
-import { cutShort, hangUp, refuse, send, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
+import { cutShort, hangUp, refuse, say, send, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
 import type { PanoramaRequest, PanoramaWorkflow, UpscaleRequest } from '../../../contract/image-services';
 import { saveEngineConfigs } from '../../../shell/main/engine-settings';
 import { NoAnswer } from '../../../shell/main/network/no-answer';
@@ -126,6 +126,24 @@ test.each(JOBS)(
     expect(lost.message).toMatch(/任务编号/);
   },
 );
+
+test.each<[name: string, answer: Trouble]>([
+  ['RunningHub', say({ code: 421, msg: 'TASK_QUEUE_MAXED' })],
+  ['RunningHub', say({ errorCode: 421, errorMessage: 'no place' })],
+  ['Topaz', say({ code: 429, message: 'later' })],
+  ['DashScope', refuse(429)],
+  ['DashScope', say({ code: 'Throttling.RateQuota', message: 'later' })],
+  ['Replicate', refuse(429)],
+])('a full queue is told as a busy service, however %s says it', async (wanted, answer) => {
+  for (const [, run, more, , order] of JOBS.filter(([name]) => name === wanted)) {
+    services.next(answer, order);
+    const said = await telling(run)({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
+    expect(said.about).toEqual({ status: 429 });
+    services.next(say({ code: 1, message: 'request 20290429: no such size' }), order);
+    const refused = await telling(run)({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
+    expect(refused.about).not.toEqual({ status: 429 });
+  }
+});
 
 test('who is offline for longer than a job may take still gets its result', async () => {
   const offline = Array(30).fill(new NoAnswer('unreachable', '这台电脑没有联网'));

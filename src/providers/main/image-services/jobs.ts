@@ -6,8 +6,10 @@ import { Refusal } from './service-record';
 /** What work for the window is given that may cost money. */
 export interface Ordering {
   signal: AbortSignal;
-  /** Told which task the service has taken on, as soon as that is known. */
-  ordered?(taskId: string): Promise<void>;
+  /** Told which task the service has taken on, as soon as that is known, and the address of the picture that it got. */
+  ordered?(taskId: string, sent?: string): Promise<void>;
+  /** Told why there is no picture, where the window gets only the words. */
+  failed?(reason: unknown): void;
 }
 
 /** The same, for a job whose steps the window hears of. */
@@ -45,6 +47,7 @@ export async function runJob<Result extends object>(
     return { ok: true, ...(await steps(beginJob(work))) };
   } catch (failure) {
     work.signal.throwIfAborted();
+    work.failed?.(failure);
     return { ok: false, message: failureText(failure, failed), about: aboutFailure(failure) };
   }
 }

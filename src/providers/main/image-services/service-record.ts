@@ -7,7 +7,7 @@ export class Refusal extends Error {
   constructor(
     readonly status: number,
     message: string,
-    /** What the service has for its reason, in a sound answer. */
+    /** By what the service calls its reason, where it does so. */
     readonly code = '',
   ) {
     super(message);
@@ -47,7 +47,7 @@ export async function readRecord(
   const said = details.map((field) => textOf(record[field])).find(Boolean);
   // A page for people says nothing in few words.
   const detail = said ?? (/^\s*<(?:!doctype|html)/i.test(text) ? '对方返回的是网页，不是接口数据' : text);
-  throw new Refusal(status, `${name} 返回 HTTP ${status}：${detail.slice(0, most)}`);
+  throw new Refusal(status, `${name} 返回 HTTP ${status}：${detail.slice(0, most)}`, firstText(record, 'code'));
 }
 
 /** The first of the fields that says something. */

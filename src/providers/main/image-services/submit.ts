@@ -17,8 +17,17 @@ export async function submit<Result>(step: Promise<Result>): Promise<Result> {
     if (failure instanceof Refusal && LOST_SIGHT.includes(failure.status)) {
       throw outOfSight(new NoAnswer('broken', `${failure.message}。任务可能已经提交${WARNING}`), failure.message);
     }
-    throw failure;
+    throw isFull(failure) ? new Refusal(TOO_MANY, failure.message) : failure;
   }
+}
+
+/** With this status, services say that they take no more just now; whoever says it in another way is told by it, too. */
+export const TOO_MANY = 429;
+
+function isFull(failure: unknown): failure is Refusal {
+  if (!(failure instanceof Refusal)) return false;
+  const { status, code, message } = failure;
+  return /^(414|421|429|throttling.*)$/i.test(code || String(status)) || /queue|并发/i.test(message);
 }
 
 /** With these a server, or one before it, says that something broke after it had taken the request, or behind it. */

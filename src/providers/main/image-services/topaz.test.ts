@@ -74,12 +74,6 @@ test.each<[what: string, download: Trouble, answer: object]>([
   expect(await upscale({ imageDataURL: await photograph(30, 20) })).toMatchObject(answer);
 });
 
-test('an order that is refused with a sound status tells why', async () => {
-  services.next(say({ error: { message: 'No credit left' } }), /enhance/);
-  const answer = await upscale({ imageDataURL: await photograph(30, 20) });
-  expect(answer).toMatchObject({ ok: false, message: '302.AI 返回错误：No credit left' });
-});
-
 test('the uploaded picture is not taken for the result, and a job without an end is not called done', async () => {
   services.usual = (exchange) =>
     (/status/.test(exchange.request.path)
@@ -90,6 +84,17 @@ test('the uploaded picture is not taken for the result, and a job without an end
   expect(answer).toMatchObject({ ok: false, message: expect.stringContaining('可能已计费') });
   expect(services.requests.filter(({ path }) => path.includes('status')).length).toBeGreaterThan(100);
 });
+
+test.each([/upload-file/, /enhance/])(
+  "an order that is refused by a sound answer to %s tells the service's reason",
+  async (step) => {
+    services.next(say({ error: { message: 'Image is too dark' } }), step);
+    expect(await upscale({ imageDataURL: await photograph(30, 20) })).toMatchObject({
+      ok: false,
+      message: '302.AI 返回错误：Image is too dark',
+    });
+  },
+);
 
 test.each([
   [{ imageDataURL: 'data:image/gif;base64,R0lG' }, '302.AI 放大图片格式不受支持'],

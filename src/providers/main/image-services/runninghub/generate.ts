@@ -42,7 +42,7 @@ export async function generateWithRunningHub(
     ...(imageUrls.length > 0 && { imageUrls }),
   });
   const path = `/openapi/v2/seedream-v5-pro/${imageUrls.length > 0 ? 'image-to-image' : 'text-to-image'}`;
-  const taskId = taskIdIn(await submit(ask(path, { content, limit: LIMIT, signal })));
+  const taskId = await submit(ask(path, { content, limit: LIMIT, signal }).then(taskIdIn));
   await ordered?.(taskId);
   return generatedPicture(taskId, ask, signal);
 }

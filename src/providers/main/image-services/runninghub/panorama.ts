@@ -59,7 +59,9 @@ async function order(request: Repair['payload'], { signal, tell }: Job, ask: Ask
     usePersonalQueue: String(usePersonalQueue),
   });
   const path = `/openapi/v2/run/ai-app/${encodeURIComponent(appId)}`;
-  return taskIdIn(await submit(ask(path, { content, limit: LIMIT, signal })));
+  signal.throwIfAborted();
+  // From here on it may be paid for: a cancel waits until the task has a name by which it can be had.
+  return submit(ask(path, { content, limit: LIMIT }).then(taskIdIn));
 }
 
 async function follow(taskId: string, job: Job, ask: Ask) {

@@ -36,25 +36,9 @@ export function requestsOf({ baseURL, apiKey }: EngineAccess, dialect: JobDialec
   return async (path, request) => {
     const answer = await exchangeWithKey({ ...owner, url: root + path, ...request });
     if (answer.status === 401 || answer.status === 403) throw new Refusal(answer.status, refusal(answer.status));
-    const record = await readRecord(answer, { name: 'RunningHub', details: ['message', 'msg'], most, codes }).catch(
-      refused,
-    );
+    const record = await readRecord(answer, { name: 'RunningHub', details: ['message', 'msg'], most, codes });
     return isRecord(record.data) ? record.data : record;
   };
-}
-
-function refused(failure: unknown): never {
-  if (!(failure instanceof Refusal)) throw failure;
-  const { code, status, message } = failure;
-  throw isQueueFull(code || String(status), message) ? new Refusal(TOO_MANY, message) : failure;
-}
-
-/** With this status, services say that they take no more just now. */
-export const TOO_MANY = 429;
-
-/** Whether the service has no place for another task, by its number for that or in words. */
-export function isQueueFull(code: string, words: string): boolean {
-  return ['414', '421', '429'].includes(code) || /queue|并发/i.test(words);
 }
 
 /** Many lines send much more slowly than they receive. */
@@ -79,8 +63,7 @@ export function taskIdIn(submitted: ServiceRecord): string {
   if (taskId) return taskId;
   const reason = firstText(submitted, 'errorMessage', 'errorCode').slice(0, 180);
   const message = `RunningHub 未返回任务编号${reason && `：${reason}`}`;
-  const isFull = isQueueFull(firstText(submitted, 'errorCode'), reason);
-  throw isFull ? new Refusal(TOO_MANY, message) : new Error(message);
+  throw new Refusal(200, message, firstText(submitted, 'errorCode'));
 }
 
 /** The states of a task that has come to nothing, in the words of all versions of the service. */

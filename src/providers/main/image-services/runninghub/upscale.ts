@@ -7,15 +7,14 @@ import { findAddresses } from '../find-addresses';
 import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText, Refusal, type ServiceRecord } from '../service-record';
-import { outOfSight, submit } from '../submit';
+import { outOfSight, submit, TOO_MANY } from '../submit';
 import {
   type Ask,
   fileNameIn,
-  isQueueFull,
   type JobDialect,
   requestsOf,
   resultsOf,
-  TOO_MANY,
+  taskIdIn,
   uploadToRunningHub,
   workflowFailure,
 } from './request';
@@ -80,20 +79,15 @@ function inputs(image: string, side: number) {
 /** Orders the work, and waits for a place when the queue is full: then nothing has been ordered. */
 async function order(ask: Ask, path: string, nodeInfoList: object[], signal: AbortSignal): Promise<string> {
   const content = jsonContent({ nodeInfoList });
-  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-    if (attempt > 0) await pause(2000 + attempt * 4000, signal);
-    const answer = await submit(ask(path, { content, limit: LIMIT, signal })).catch((failure) => {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await submit(ask(path, { content, limit: LIMIT, signal }).then(taskIdIn));
+    } catch (failure) {
       const isFull = failure instanceof Refusal && failure.status === TOO_MANY;
-      if (attempt === ATTEMPTS - 1 || !isFull) throw failure;
-    });
-    const taskId = answer && firstText(answer, 'taskId');
-    if (taskId) return taskId;
-    if (answer && !isQueueFull(firstText(answer, 'errorCode'), firstText(answer, 'errorMessage'))) {
-      const reason = firstText(answer, 'errorMessage') || JSON.stringify(answer).slice(0, 180);
-      throw new Error(`RunningHub 提交失败：${reason}`);
+      if (!isFull || attempt === ATTEMPTS) throw failure;
     }
+    await pause(2000 + attempt * 4000, signal);
   }
-  throw new Refusal(TOO_MANY, 'RunningHub 未返回任务编号');
 }
 
 function resultsIn(task: ServiceRecord): string[] | undefined {
