@@ -210,11 +210,11 @@ test('an order of an earlier version still brings the picture that came along', 
 });
 
 /** A picture that has been made, and lies with its service. */
-const orderAway = async () => {
+const orderAway = async (answer: object = { ok: false, msg: '生成图片下载失败：HTTP 404' }) => {
   const url = 'https://cdn.example/away.png';
   const text = JSON.stringify({ data: [{ url }] });
   engine.fates = [async () => ({ ok: true, reply: { status: 200, type: 'application/json', text, pictures: [] } })];
-  answers['service:picture'] = () => ({ ok: false, msg: '生成图片下载失败：HTTP 404' });
+  answers['service:picture'] = () => answer;
   const describe = () => ({ label: '远处', x: 900, y: 0, source: 'room' });
   const failure = await orderPicture(scope, { describe, card }, (delivery) =>
     generate('custom', { prompt: '客厅', delivery }),
@@ -257,9 +257,10 @@ test('a picture that its service does not hand out is asked for again, less and 
   }
 });
 
-test('a picture comes though its card is merged, and the card does not come back', async () => {
+test('a picture of which only half was there comes though its card is merged, and the card does not come back', async () => {
   restart();
-  const id = await orderAway();
+  const half = pictureURL(60, 40).slice(0, 60);
+  const id = await orderAway({ ok: true, picture: { address: half, size: null } });
   await putNode({ id: 'other', type: 'image', x: 0, y: 900, ow: 60, oh: 40, src: pictureURL(60, 40) });
   setSelection([...errors(), ...[nodeById('other') ?? []].flat()]);
   toggleCollapseSelection();

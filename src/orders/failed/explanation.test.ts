@@ -1,25 +1,14 @@
 import { expect, test } from 'vitest';
 import { advised, EngineError, type EngineFailure } from '../../providers/engine-error';
-import { explain, formatGenError } from './explanation';
+import { explain } from './explanation';
 
-test.each([
-  ['第 2/3 张失败：fetch failed', '无法连接生成服务。'],
-  ['生成失败：连接失败：ECONNRESET', '无法连接生成服务。'],
-  ['HTTP 504 Gateway Timeout', '生成服务暂时不可用。'],
-  // Digits within a word are no status, and are looked at last.
-  ['code401', 'API Key 无效或没有权限。'],
-  ['请先在设置中配置「火山方舟」的 API Key', '请先在设置中配置「火山方舟」的 API Key'],
-  ['生成请求超过 180 秒；多半是服务端排队', '上游排队超时：连接正常，服务端没在时限内出图。'],
-  ['生成请求超过 180 秒', /^150 秒内所有通道都没有收到响应/],
-  ['参考图生成失败：连接中断（可能已计费），请检查网络', /^上游没有在时限内返回结果，请求很可能已在服务端执行并计费。/],
-  ['比例 1:1 与参考图 16:9 不符', '生成结果的比例和参考图不一致。'],
-  ['', '未知错误'],
-  ['字'.repeat(220), '字'.repeat(220)],
-  ['字'.repeat(300), `${'字'.repeat(218)}…`],
-])('%s', (message, told) => {
-  const [first] = formatGenError(message).split('\n');
-  if (typeof told === 'string') expect(first).toBe(told);
-  else expect(first).toMatch(told);
+test('what fails on this computer is told in its own words, whatever numbers a name has', () => {
+  const unread = '「3-502 客厅」的原文件读取失败，没有下单';
+  expect([unread, '', '字'.repeat(300)].map((message) => explain(new Error(message)))).toEqual([
+    unread,
+    '未知错误',
+    `${'字'.repeat(218)}…`,
+  ]);
 });
 
 const CAUTION = '这次请求可能已计费：先到服务商后台确认，没有出图再重试。';
@@ -54,6 +43,7 @@ test.each<[failure: EngineFailure, mayBeBilled: boolean, message: string, reason
     '接口地址或模型名不正确。',
     '请在「设置 → 引擎」检查 Base URL 与模型名。',
   ],
+  ['unfit', false, '返回 400：unknown field', '返回 400：unknown field', '请换一个模型或引擎后重试。'],
   // The reason itself, whatever numbers and words it has.
   [
     'service',

@@ -65,7 +65,7 @@ const PATIENCE = 10_000;
 
 /** Asks at once for pictures that are paid for and wait. Ends when it is known what comes of that, or after a while. */
 export async function bringWaiting(ids: readonly DeliveryId[]): Promise<void> {
-  const coming = Promise.all(ids.map((id) => tried.get(id)?.()));
+  const coming = Promise.allSettled(ids.map((id) => tried.get(id)?.()));
   await Promise.race([coming, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
 }
 

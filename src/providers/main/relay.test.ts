@@ -102,14 +102,19 @@ test('a photograph that is sent does not tell where it was taken, in a form or n
   }
 });
 
-test('a service is not at work while the request is still being sent', async () => {
+/** A request of which so many of two parts have been sent, one at each look. */
+function sendSlowly(most: number): void {
   const { request } = net;
   vi.spyOn(net, 'request').mockImplementation((options) => {
     let looks = 0;
-    const current = () => Math.min(++looks, 2);
+    const current = () => Math.min(++looks, most);
     const getUploadProgress = () => ({ active: true, started: true, current: current(), total: 2 });
     return Object.assign(request(options), { getUploadProgress });
   });
+}
+
+test('a service is not at work while the request is still being sent', async () => {
+  sendSlowly(2);
   services.next(async (exchange) => {
     await wait(800);
     await send(exchange);
@@ -118,6 +123,12 @@ test('a service is not at work while the request is still being sent', async () 
   const { reply } = (await call()) as { reply: ServiceReply };
   expect(reply.worked).toBeGreaterThan(100);
   expect(reply.worked).toBeLessThan(performance.now() - begun - 450);
+});
+
+test('a connection that breaks while the request is being sent has ordered nothing', async () => {
+  sendSlowly(1);
+  services.next(hangUp);
+  expect(await call()).toMatchObject({ ok: false, failure: 'unreachable' });
 });
 
 test('a form arrives with its texts and files; without a body the call is a GET', async () => {

@@ -469,18 +469,19 @@ test('RunningHub names the picture that its job has made', async () => {
   await draw({ aspect: '9:16' });
   expect(document.getElementById('toasts')?.textContent).toBe('');
   await expect(draw(MASKED)).rejects.toThrow('RunningHub 当前生图通道不支持遮罩重绘');
-  const reasons: Array<[about: JobFailure, failure: string]> = [
+  const reasons: Array<[about: JobFailure, failure: string, message?: string]> = [
     [{ status: 429 }, 'busy'],
     [{ failure: 'unreachable' }, 'unreachable'],
     // The key is sound, and not for jobs: the message says which one is.
     [{ status: 401 }, 'settings'],
     [{ status: 429, billed: '没有收到回答' }, 'busy'],
     [{ failure: 'time-out', billed: '等待超过 10 分钟' }, 'time-out'],
-    [{}, 'service'],
+    // It has failed at its end.
+    [{}, 'service', '模型繁忙'],
   ];
-  for (const [about, failure] of reasons) {
-    desktop.answers['runninghub:generate'] = () => Promise.reject(Object.assign(new Error('任务 429'), { about }));
-    await expect(draw({})).rejects.toMatchObject({ failure, mayBeBilled: !!about.billed, message: '任务 429' });
+  for (const [about, failure, message = '任务 429'] of reasons) {
+    desktop.answers['runninghub:generate'] = () => Promise.reject(Object.assign(new Error(message), { about }));
+    await expect(draw({})).rejects.toMatchObject({ failure, mayBeBilled: !!about.billed, message });
   }
 });
 

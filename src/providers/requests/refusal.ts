@@ -39,8 +39,10 @@ export async function answerOfJob<Answer>(
 function jobFailure(engine: string, failure: unknown): EngineError {
   const message = failureText(failure);
   const { failure: onTheWay, status = 0, billed }: JobFailure = asRecord(asRecord(failure).about);
-  const about = onTheWay ?? refusalOf(status, message);
+  let kind = onTheWay ?? refusalOf(status, message);
+  // A job that has been taken on and fails is not ordered again by itself, however busy the service says it is.
+  if (kind === 'busy' && !status) kind = 'service';
   // Its keys can be sound and of another kind than its jobs want, which only its own sentence tells.
-  const kind = engine === 'runninghub' && about === 'key' ? 'settings' : about;
+  if (kind === 'key' && engine === 'runninghub') kind = 'settings';
   return billed ? advised(new EngineError(kind, billed, true), message) : new EngineError(kind, message);
 }

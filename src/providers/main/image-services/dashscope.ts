@@ -11,7 +11,7 @@ import { type Job, type Reporting, resumeJob, runJob } from './jobs';
 import { fetchResult, isPictureOfType } from './pictures';
 import { passing, poll } from './poll';
 import { firstText, Refusal, readRecord, type ServiceRecord } from './service-record';
-import { submit } from './submit';
+import { outOfSight, submit } from './submit';
 
 type Repair = ImageServiceRequests['bailian:panorama-repair'];
 
@@ -109,7 +109,7 @@ async function follow(taskId: string, job: Job, ask: AskDashScope) {
     if (FAILED.includes(state)) throw new Error(failureReason(task, state));
     return state === 'SUCCEEDED' ? task : undefined;
   });
-  if (!done) throw new NoAnswer('time-out', '阿里云全景智能修复超过 3 分钟');
+  if (!done) throw outOfSight(new NoAnswer('time-out', '阿里云全景智能修复超过 3 分钟'));
   const url = await findResult(done, readTask, signal);
 
   tell('download', '下载万相修复结果', { taskId });

@@ -164,9 +164,8 @@ function send(
       request.abort();
     };
     signal.addEventListener('abort', end, { once: true });
-    const begun = performance.now();
     let isAnswered = false;
-    let sent = { bytes: 0, at: begun };
+    let sent = { bytes: 0, at: performance.now() };
     const look = () => {
       const { current: bytes = 0 } = request.getUploadProgress();
       if (bytes === sent.bytes) return;
@@ -176,7 +175,10 @@ function send(
     const looking = content && setInterval(look, BETWEEN_LOOKS);
     request.on('close', () => clearInterval(looking));
     request.on('error', (failure) => {
-      const hasLeft = isAnswered || request.getUploadProgress().started || performance.now() - begun > SOONEST_WORK;
+      const { started, current = 0, total = 0 } = request.getUploadProgress();
+      // A server does nothing with half a request.
+      const isSent = started && current >= total;
+      const hasLeft = isAnswered || isSent || performance.now() - sent.at > SOONEST_WORK;
       reject(networkFailure(failure, hasLeft));
     });
     request.on('redirect', (status, _method, next) => resolve({ status, next }));
