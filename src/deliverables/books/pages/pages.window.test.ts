@@ -69,12 +69,21 @@ function isOver(one: PagePiece, other: PagePiece): boolean {
   return across > 0.5 && down > 0.5;
 }
 
+const CONCEPTS = ['', SENTENCE.repeat(5), SENTENCE.repeat(17)];
+
 test.each(['16:9', '1:1', 'A4'] as const)(
-  'a cover of %s has nearly all of its picture, and room for the text',
+  'a cover of %s has nearly all of its picture, and room for the texts, however long the title is',
   async (aspect) => {
-    for (const shape of [0.75, 1, 1.5, 1.78]) {
-      for (const concept of ['', SENTENCE.repeat(5), SENTENCE.repeat(17)]) {
-        const [paper, ...pieces] = await piecesOfPage(bookWith([shape], { aspect, concept }), 0);
+    const titles = [
+      '云栖湖畔私宅方案',
+      '南山云顶别墅三期12栋A户型精装改造设计提案',
+      '云栖湖畔私宅一层客厅餐厅与二层书房整体软装设计方案（修订稿）',
+    ];
+    for (const [shape, concept] of [0.75, 1, 1.5, 1.78].flatMap((shape) =>
+      CONCEPTS.map((one) => [shape, one] as const),
+    )) {
+      for (const title of titles) {
+        const [paper, ...pieces] = await piecesOfPage(bookWith([shape], { aspect, concept, title }), 0);
         const [hero] = pieces.filter(isPicture);
         if (!hero || !paper) throw new Error('it has a picture');
         const seen = hero.width / hero.height / shape;
@@ -107,6 +116,14 @@ test('texts are set as Chinese ones are: no line begins with a full stop, none s
   const long = '云栖湖畔私宅一层客厅餐厅与二层书房整体软装设计方案（2026 年修订稿）';
   const title = setTitle(long, { ...type, size: 40 }, { x: 0, y: 0, width: 620, most: 2, least: 0.6 });
   expect(title.lines.map(({ text }) => text).join('')).toBe(long.replace(' 年', ' 年'));
+  // As a reader would break it.
+  const linesOf = (text: string, width: number) =>
+    setTitle(text, { ...type, size: 40 }, { x: 0, y: 0, width, most: 2 }).lines.map((line) => line.text);
+  expect(linesOf('南山云顶别墅三期12栋A户型精装改造设计提案', 560)).toEqual([
+    '南山云顶别墅三期12栋',
+    'A户型精装改造设计提案',
+  ]);
+  expect(linesOf('湖畔别墅 · 设计提案', 240)).toEqual(['湖畔别墅', '设计提案']);
   const [line] = setText('空间\n与软装', type, { x: 0, y: 0, width: 300 }).lines;
   expect(line?.text).toBe('空间 与软装');
   const cut = setText(SENTENCE.repeat(9), type, { x: 0, y: 0, width: 300, most: 3 });

@@ -43,7 +43,7 @@ const EVENER = [0.4, 0.45, 0.5, 0.55, 0.6, 0.65, 0.7, 0.75, 0.8, 0.85, 0.9, 0.95
 
 const segments = new Intl.Segmenter('zh', { granularity: 'word' });
 const ENDING = /^[\s/、。，．：；！？）］】》」』”’…·,.:;!?)\]%㎡]/u;
-const BEGINNING = /[（［【《「『“‘([]$/u;
+const BEGINNING = /[（［【《「『“‘([A-Za-z0-9]$/u;
 
 /** How wide parts of texts are, by their font: a page is laid out in several ways before the best is taken. */
 const widths = new Map<string, Map<string, number>>();
@@ -98,10 +98,11 @@ function titleLines(text: string, type: Type, width: number): string[] {
     }
     line += word;
   }
-  return [...lines, line.trim()].flatMap((one) => linesOf(one, width, measure));
+  // A dot that parts two names is not left at a line's end.
+  return [...lines.map((one) => one.replace(/\s*·$/, '')), line.trim()].flatMap((one) => linesOf(one, width, measure));
 }
 
-/** The words of a text, each with the signs that stand with it. */
+/** The words of a text, each with the signs that stand with it, and with its number or letter: 12栋, A户型. */
 function wordsOf(text: string): string[] {
   const words: string[] = [];
   for (const { segment } of segments.segment(text)) {
