@@ -48,8 +48,8 @@ const MOST_UNEVEN = 2.8;
 /** How soon pictures of too different sizes are worse than smaller ones. */
 const FAIRNESS = 4;
 /** Edges that are closer than so many gaps, and not level, look like a mistake. Pictures count less then. */
-const NEARLY = { tops: 5, sides: 2 };
-const ASKEW = 0.75;
+const NEARLY = { tops: 7, sides: 2 };
+const ASKEW = 0.6;
 
 /**
  * Places for pictures of these shapes, whole and in their order, and for the words that go with them. They stand in rows of

@@ -22,7 +22,7 @@ interface Cover {
 }
 
 /** What the foot of a cover takes. */
-const FOOT_ROOM = 90;
+const FOOT_ROOM = 94;
 /** From a picture's edge to the words beside it. */
 const GAP = 66;
 /** Of a picture that spans the page, so much is seen at the least. */
@@ -40,18 +40,26 @@ export async function coverPieces(
   const picture = pictures.get(item) ?? { src: item.src, name: item.label };
   const shape = (await shapeOf(picture, projectPath)) ?? 1.5;
   const { hero, words } = bestCover(layout, shape, sheet);
-  const { width, margin, unit, style } = sheet;
-  const foot = { size: unit * 0.0095, color: style.muted };
-  const [x, y] = [hero.width < width ? hero.width + GAP : margin, footOf(sheet) - foot.size];
-  const end = width - margin;
-  const date = setText(`${page + 1} / ${pages}  ·  ${today()}`, foot, { x: end, y, width: end - x, align: 'right' });
-  const left = date.lines[0]?.x ?? end;
+  const when = `${page + 1} / ${pages}  ·  ${today()}`;
   return [
-    { ...hero, picture, fit: 'cover', ground: style.panel },
+    { ...hero, picture, fit: 'cover', ground: sheet.style.panel },
     ...words,
-    setText(studioName(layout.studio), foot, { x, y, width: left - x - 24, least: 0.85 }),
-    { ...date, x: left, width: end - left },
+    ...coverFoot(studioName(layout.studio), when, hero, sheet),
   ];
+}
+
+/** Who hands the book over, and when: on one line or, where the name is too long for that, on two. */
+function coverFoot(studio: string, when: string, hero: Box, sheet: Sheet): PageText[] {
+  const { width, margin, unit, style } = sheet;
+  const type = { size: unit * 0.0095, color: style.muted };
+  const [x, y] = [hero.width < width ? hero.width + GAP : margin, footOf(sheet) - type.size];
+  const room = width - margin - x;
+  const date = setText(when, type, { x: x + room, y, width: room, align: 'right' });
+  const left = date.lines[0]?.x ?? x;
+  const name = setText(studio, type, { x, y, width: left - x - 24, least: 0.85 });
+  if (!isCut(name)) return [name, { ...date, x: left, width: x + room - left }];
+  const above = { x, y: y - type.size * 1.5, width: room, least: 0.85 };
+  return [setText(studio, type, above), setText(when, type, { x, y, width: room })];
 }
 
 /** The picture is as large as it can be, nearly whole, and with all of the text. */

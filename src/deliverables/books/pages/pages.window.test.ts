@@ -116,14 +116,24 @@ test('texts are set as Chinese ones are: no line begins with a full stop, none s
   const long = '云栖湖畔私宅一层客厅餐厅与二层书房整体软装设计方案（2026 年修订稿）';
   const title = setTitle(long, { ...type, size: 40 }, { x: 0, y: 0, width: 620, most: 2, least: 0.6 });
   expect(title.lines.map(({ text }) => text).join('')).toBe(long.replace(' 年', ' 年'));
-  // As a reader would break it.
-  const linesOf = (text: string, width: number) =>
-    setTitle(text, { ...type, size: 40 }, { x: 0, y: 0, width, most: 2 }).lines.map((line) => line.text);
-  expect(linesOf('南山云顶别墅三期12栋A户型精装改造设计提案', 560)).toEqual([
-    '南山云顶别墅三期12栋',
-    'A户型精装改造设计提案',
-  ]);
-  expect(linesOf('湖畔别墅 · 设计提案', 240)).toEqual(['湖畔别墅', '设计提案']);
+  // As a reader would break them, at any width.
+  for (const words of [
+    ['南山', '云顶', '别墅', '三期', '12栋', 'A户型', '精装', '改造', '设计', '提案'],
+    ['绿城', '桂语', '江南', '中式', '大平层', '软装', '设计'],
+    ['湖畔', '别墅', ' · ', '设计', '提案'],
+  ]) {
+    for (let width = 160; width < 700; width += 20) {
+      const { lines } = setTitle(words.join(''), { ...type, size: 40 }, { x: 0, y: 0, width, most: 9 });
+      const told = lines.map(({ text }) => text.trim());
+      for (const word of words)
+        if (word.trim() !== '·')
+          expect(
+            told.some((each) => each.includes(word)),
+            `${told}`,
+          ).toBe(true);
+      expect(told.some((each) => /^·|·$/.test(each))).toBe(false);
+    }
+  }
   const [line] = setText('空间\n与软装', type, { x: 0, y: 0, width: 300 }).lines;
   expect(line?.text).toBe('空间 与软装');
   const cut = setText(SENTENCE.repeat(9), type, { x: 0, y: 0, width: 300, most: 3 });

@@ -29,7 +29,9 @@ export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): Page
   if (items.length === 1) return { title, body: `${rooms[0] ?? '这一空间'}的${end}` };
   // Files are often called like the room that they show: that says nothing of the single ones.
   const areNamed = names.every((name) => name && !rooms.includes(name));
-  const shown = areNamed ? distinct(names).slice(0, MOST_NAMES).join('、') : ` ${items.length} 张画面`;
+  const told = distinct(names);
+  const more = told.length > MOST_NAMES ? '等' : '';
+  const shown = areNamed ? told.slice(0, MOST_NAMES).join('、') + more : ` ${items.length} 张画面`;
   return { title, body: `${rooms.join('、') || '设计'}通过${shown}呈现${end}` };
 }
 
