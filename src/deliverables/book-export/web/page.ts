@@ -1,3 +1,4 @@
+import { wordsOf } from '../../books/pages/type';
 import script from './in-browser.js?raw';
 import { Markup, markup } from './markup';
 import styles from './page.css?raw';
@@ -121,12 +122,17 @@ function hero({ title, subtitle, concept, hero: picture }: WebBook): Markup {
 <div>${picture && image(picture, picture.caption)}</div>
 <div class="bar">
 <p class="label">Design Concept · 设计概念</p>
-<h1>${title}</h1>
+<h1>${breakable(title)}</h1>
 ${subtitle && markup`<p class="subtitle">${subtitle}</p>`}
 <hr>
 ${concept.map((paragraph) => markup`<p class="paragraph">${paragraph.split('\n').map((line, place) => [place > 0 && markup`<br>`, line])}</p>`)}
 </div>
 </div>`;
+}
+
+/** A title that breaks between its words. */
+function breakable(title: string) {
+  return wordsOf(title).map((word, place) => [place > 0 && markup`<wbr>`, word]);
 }
 
 function heading(name: string, told: string, place: string): Markup {
@@ -149,7 +155,7 @@ function page({ title, body, pictures }: WebPage): Markup {
   );
   const places = new Map(pictures.map((picture, place) => [picture, boxes[place]]));
   const copy = markup`<div class="copy${isColumn(words.width) && ' column'}" style="${printedAt(words)}">
-${title && markup`<h3 class="written bar">${title}</h3>`}<p class="body">${body}</p>
+${title && markup`<h3 class="written bar">${breakable(title)}</h3>`}<p class="body">${body}</p>
 </div>`;
   return markup`<div class="page">
 ${body && copy}

@@ -106,7 +106,7 @@ function titleLines(text: string, type: Type, width: number): string[] {
 }
 
 /** The words of a text, each with the signs that stand with it, and with its number or letter: 12栋, A户型. */
-function wordsOf(text: string): string[] {
+export function wordsOf(text: string): string[] {
   const parts = text
     .split(OWN_WORDS)
     .flatMap((part, place) => (place % 2 ? part : Array.from(segments.segment(part), ({ segment }) => segment)));
