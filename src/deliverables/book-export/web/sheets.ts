@@ -8,7 +8,7 @@ const [CHARACTER, LINE, TITLE] = [21, 36, 31];
 /** What a title takes beside its lines. */
 const ABOVE = 60;
 /** In a narrower place, the text stands below its title. */
-const COLUMN = 700;
+const COLUMN = 840;
 const BESIDE_TITLE = 0.66;
 
 /** Where pictures and words stand when the page is printed: as in the book, however the browser shows them. */

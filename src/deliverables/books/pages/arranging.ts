@@ -36,6 +36,8 @@ const BELOW = 34;
 /** Of the space, words below pictures are no higher, and words beside them no wider. */
 const MOST_BELOW = 0.45;
 const MOST_BESIDE = 0.4;
+/** Lines beside a narrow picture become no longer than so many of the narrowest columns. */
+const WIDEST = 2.6;
 /** Words are best below the pictures, then behind the last ones, then in a column of their own. */
 const LIKES = { below: 1, behind: 0.92, beside: 0.85 };
 /** How much a hole counts against the same area of pictures. */
@@ -113,8 +115,10 @@ function withWordsBeside(rows: readonly Row[], space: PageSpace): Way {
   let column = space.column;
   while (column < width * MOST_BESIDE && space.wordsIn(column) > height) column += space.gap;
   const { boxes, ...placed } = placeRows(rows, { ...space, width: width - BESIDE - column });
-  const words = { x: placed.width + BESIDE, y: 0, width: width - placed.width - BESIDE, height };
-  return { boxes, words, likes: LIKES.beside, hole: holeUnder(words, placed.height, space) };
+  const free = width - placed.width - BESIDE;
+  const words = { x: placed.width + BESIDE, y: 0, width: Math.min(free, space.column * WIDEST), height };
+  const hole = free * Math.max(0, placed.height - space.wordsIn(words.width));
+  return { boxes, words, likes: LIKES.beside, hole };
 }
 
 /** The words behind the last row's pictures, which are no higher than those above; all others fill the width. */
@@ -131,11 +135,8 @@ function withWordsBehind(rows: readonly Row[], space: PageSpace): Way[] {
   const words = { x, y, width: width - x, height: height - y };
   if (high <= 0 || space.wordsIn(words.width) > words.height) return [];
   const boxes = [...before.boxes, ...placeRow(last, y, high, space)];
-  return [{ boxes, words, likes: LIKES.behind, hole: holeUnder(words, high, space) }];
-}
-
-function holeUnder({ width }: Box, high: number, { wordsIn }: PageSpace): number {
-  return width * Math.max(0, high - wordsIn(width));
+  const hole = words.width * Math.max(0, high - space.wordsIn(words.width));
+  return [{ boxes, words, likes: LIKES.behind, hole }];
 }
 
 /** Of a row, how much wider it becomes with its height, and how wide it would be without any. */
