@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { structureCameraAssignments } from '../canvas/editing/badges/camera-numbers';
+import { duplicateSelection } from '../canvas/editing/copies/duplicate';
 import { setSelection } from '../canvas/editing/selection/selection';
 import { connect, graphStore, newGraphStore, restoreGraphEdges } from '../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../canvas/kinds/groups/collapse';
@@ -11,17 +12,19 @@ import { redo, undo } from '../canvas/stage/history/history';
 import { mediaOutputDataURL } from '../canvas/stage/media/outputs';
 import { loadDataURLImage } from '../canvas/stage/media/pictures';
 import { colorAt, dataURLOf, photographFile } from '../canvas/stage/media/test-photographs';
-import { nodeKind } from '../canvas/stage/node-kinds';
+import { type CanvasNode, nodeKind } from '../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../canvas/stage/node-list';
 import { selection } from '../canvas/stage/selection';
 import { openFreshProject, openTestNodes, putNode } from '../canvas/test-nodes';
 import type { NodeRecord } from '../contract/canvas-state';
+import { isLayoutNode } from '../deliverables/books/card/layout-node';
 import { startBooks } from '../deliverables/books/start-books';
 import { softInputSources } from '../deliverables/furnishing/sources';
 import { startFurnishing } from '../deliverables/furnishing/start-furnishing';
 import { softPlantSourceNode } from '../deliverables/planting/soft-plant-node';
 import { startPlanting } from '../deliverables/planting/start-planting';
 import { camerasAt, styleInput } from '../generation/cameras';
+import { isCompareNode } from '../generation/comparing/compare-node';
 import { isGeneratorNode } from '../generation/generator/generator-node';
 import { canContinueMark, continueMarkFromResult } from '../generation/results/continue-mark';
 import { pictureCount } from '../generation/runs/run-size';
@@ -31,7 +34,7 @@ import { startMaterials } from '../materials/start-materials';
 import { changeDrawing } from '../tools/drawing/drawing';
 import type { DrawOp } from '../tools/drawing/shapes';
 import { areaMaskDataURL } from '../tools/inpainting/area-mask';
-import { isMarkNode, type MarkNode } from '../tools/marking/cameras';
+import { isMarkNode } from '../tools/marking/cameras';
 import { markDrawing } from '../tools/marking/mark-tool';
 import { startTools } from '../tools/start-tools';
 import { isToolNode, sourceOf } from '../tools/tool-node';
@@ -45,6 +48,7 @@ startFurnishing();
 startPlanting();
 
 beforeEach(() => {
+  copies = new Map();
   openFreshProject();
   newGraphStore();
 });
@@ -115,33 +119,38 @@ const TAKERS: readonly (NodeRecord & { port: string })[] = [
   { id: 'material', type: 'material', room: '客厅', port: 'reference' },
 ];
 
-/** What each of them works with now, by the ids of the pictures. */
+/** The copies of nodes, by the ids of their originals. */
+let copies: ReadonlyMap<string, string> = new Map();
+
+/** What each of them works with now, by the names of the pictures. */
 function taken() {
-  const [generator, repaint, words, marks, compare, book, furnishing, planting, material] = TAKERS.map(({ id }) =>
-    nodeById(id),
-  );
+  const names = new Map([...copies].map(([id, copy]) => [copy, id]));
+  const nameOf = (node?: { vdId: string }) => node && (names.get(node.vdId) ?? node.vdId);
+  const of = (id: string) => nodeById(copies.get(id) ?? id);
+  const [generator, furnishing, planting, material] = ['generator', 'furnishing', 'planting', 'material'].map(of);
+  const [marks, compare, book] = ['marks', 'compare', 'book'].map(of);
   if (!isGeneratorNode(generator) || !furnishing || !planting || !material) throw new Error('not there');
-  const idOf = (card: typeof words) => (isToolNode(card) ? sourceOf(card)?.vdId : undefined);
-  const cameras = camerasAt(generator).nodes.map(({ vdId }) => vdId);
+  if (!isMarkNode(marks) || !isCompareNode(compare) || !isLayoutNode(book)) throw new Error('not there');
+  const shownOn = (card?: CanvasNode) => (isToolNode(card) ? nameOf(sourceOf(card)) : undefined);
+  const cameras = camerasAt(generator).nodes;
+  const numbers = structureCameraAssignments();
   return {
-    generator: cameras,
-    numbered: cameras.every((id) => structureCameraAssignments().has(id)) && pictureCount(generator) === cameras.length,
-    repaint: idOf(repaint),
-    words: idOf(words),
-    marks: (marks as never as MarkNode).vdMarkCameras.map(({ sourceId, ops }) => `${sourceId}${ops.length}`),
-    compare: (compare as never as { vdCompare: { refId: string } }).vdCompare.refId,
-    book: (book as never as { vdLayout: { items: { sourceNodeId: string }[] } }).vdLayout.items.map(
-      (item) => item.sourceNodeId,
-    ),
-    furnishing: softInputSources(furnishing).map(({ vdId }) => vdId),
-    planting: softPlantSourceNode(planting)?.vdId,
-    material: materialReferenceNodes(material).map(({ vdId }) => vdId),
+    generator: cameras.map(nameOf),
+    isNumbered: cameras.every(({ vdId }) => numbers.has(vdId)) && pictureCount(generator) === cameras.length,
+    repaint: shownOn(of('repaint')),
+    words: shownOn(of('words')),
+    marks: marks.vdMarkCameras.map(({ sourceId, ops }) => `${nameOf({ vdId: sourceId })} ${ops.length}`),
+    compare: nameOf({ vdId: compare.vdCompare.refId }),
+    book: book.vdLayout.items.map(({ sourceNodeId = '' }) => nameOf({ vdId: sourceNodeId })),
+    furnishing: softInputSources(furnishing).map(nameOf),
+    planting: nameOf(softPlantSourceNode(planting)),
+    material: materialReferenceNodes(material).map(nameOf),
   };
 }
 
 /** Whether what is repainted is what was drawn around, in the picture as it leaves the canvas. */
 async function hitsCorner(): Promise<boolean> {
-  const card = nodeById('repaint');
+  const card = nodeById(copies.get('repaint') ?? 'repaint');
   const source = isToolNode(card) && sourceOf(card);
   if (!source) return false;
   const [picture, mask] = await Promise.all(
@@ -221,10 +230,10 @@ test.each([
   const [seen, all] = name === '标记卡' ? ['mark', ['mark']] : [first, pictures];
   const expected = {
     generator: pictures,
-    numbered: true,
+    isNumbered: true,
     repaint: first,
     words: seen,
-    marks: all.map((id, place) => `${id}${place ? 0 : 1}`),
+    marks: all.map((id, place) => `${id} ${place ? 0 : 1}`),
     compare: seen,
     book: all,
     furnishing: pictures,
@@ -252,4 +261,9 @@ test.each([
   await holds('再展开后');
   await reopen();
   await holds('重新打开后');
+  const originals = canvasNodes();
+  setSelection(originals);
+  await duplicateSelection();
+  copies = new Map(originals.map(({ vdId }, place) => [vdId, selection()[place]?.vdId ?? '']));
+  await holds('在副本中');
 });

@@ -1,7 +1,6 @@
 import { isImageNode, pictureName, UNNAMED_PICTURE } from '../../../canvas/kinds/image/image-node';
 import { presentNode } from '../../../canvas/stage/merged-nodes';
 import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
-import { currentRoom } from '../../../canvas/stage/state-sections';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
 import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { isPlainName } from '../../plain-names';
@@ -16,24 +15,24 @@ const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标�
 const BEFORE_NAME = /^(高清放大[^·]*·\s*短边\s*\d+|本地放大[^·]*|标记图|文生图|视觉平面)\s*·\s*/;
 const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|正稿|变体\s*\d+))+$/;
 
-/** What a node gives to a book; undefined when it shows no picture. `room` is the one that it is in unless it says otherwise. */
-export function layoutItemFromNode(node: CanvasNode | null | undefined, room = currentRoom()): LayoutItem | undefined {
+/** What a node gives to a book; undefined when it shows no picture. A picture that nobody has put into a room is in none. */
+export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutItem | undefined {
   const seen = seenPicture(node ?? undefined);
   if (!node || !(seen.src || picturesOf(node)?.handedOn?.(node))) return undefined;
-  return { sourceNodeId: node.vdId, ...seen, label: nameOf(node) || UNNAMED, room: toldRoom(node.vdRoom || room) };
+  return { sourceNodeId: node.vdId, ...seen, label: nameOf(node) || UNNAMED, room: toldRoom(node.vdRoom) };
 }
 
 /** A book with its pictures as they are on the canvas now: turned, renamed, with another result chosen. */
 export function withCurrentItems(layout: LayoutConfig): LayoutConfig {
   const items = layout.items.map((item) => {
-    const now = layoutItemFromNode(presentNode(item.sourceNodeId), item.room);
+    const now = layoutItemFromNode(presentNode(item.sourceNodeId));
     return { ...item, ...now, room: toldRoom((now ?? item).room) };
   });
   return { ...layout, items };
 }
 
 /** A client reads of no room that nobody has named. */
-function toldRoom(room: string): string {
+function toldRoom(room = ''): string {
   return room.trim() === UNNAMED_ROOM ? '' : room;
 }
 
