@@ -27,6 +27,13 @@ export function typeSetting(shown: ShownEngine, field: keyof EngineDraft): (even
   };
 }
 
+/** For a field in which Enter saves what the user has typed. */
+export function onEnter(save: () => void): (event: KeyboardEvent) => void {
+  return ({ key, isComposing, repeat }) => {
+    if (key === 'Enter' && !isComposing && !repeat) save();
+  };
+}
+
 /** What was found out with the former text, or still will be, says nothing of the new one. */
 export function fill(shown: ShownEngine, field: keyof EngineDraft, text: string): void {
   const isKeyTyped = shown.isKeyTyped || field === 'apiKey';
