@@ -102,12 +102,10 @@ export function placeCard(): void {
   const card = root?.querySelector<HTMLElement>('.qs-card');
   const spot = root?.querySelector<HTMLElement>('.qs-spot');
   if (!card || !spot || isCovered()) return;
-  const isOver = quickStartState().status === 'done';
-  const target = targetRect(currentStep());
-  if (!isOver) {
-    spot.hidden = !target;
-    if (target)
-      for (const [side, length] of Object.entries(spotAround(target))) spot.style.setProperty(side, `${length}px`);
+  const target = quickStartState().status === 'done' ? null : targetRect(currentStep());
+  spot.hidden = !target;
+  if (target) {
+    for (const [side, length] of Object.entries(spotAround(target))) spot.style.setProperty(side, `${length}px`);
   }
   const { left, top } = cardPlace(cardSize(), target, windowSize());
   Object.assign(card.style, { left: `${left}px`, top: `${top}px` });

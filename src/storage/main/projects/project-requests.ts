@@ -42,7 +42,9 @@ export function registerProjectRequests(): void {
   handle('project:isThere', z.object({ projectId: z.string(), projectPath: projectFolder }), (wanted) =>
     isStillThere({ id: wanted.projectId, path: wanted.projectPath }),
   );
-  handle('project:guide', z.object({ isOpen: z.boolean() }), ({ isOpen }) => openGuideProject(isOpen));
+  handle('project:guide', z.object({ accountId, isOpen: z.boolean() }), ({ accountId, isOpen }) =>
+    openGuideProject(accountId, isOpen),
+  );
   handle('project:cover', z.object({ projectPath: projectFolder }), ({ projectPath }) =>
     inBackground(projectPath, () => projectCover(projectPath)),
   );
