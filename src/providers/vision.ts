@@ -1,4 +1,4 @@
-import { remember } from '../shell/remember';
+import { remember, remembered } from '../shell/remember';
 import { loadConfigs } from './engine-configs';
 import { PROVIDERS } from './registry/engines';
 import { aliasOf } from './registry/model-names';
@@ -18,17 +18,13 @@ export interface VisionTarget {
   label: string;
 }
 
-/** What has been chosen in this run. */
-let chosen: string | undefined;
-
 /** The engine that the user prefers for what is recognised in pictures. */
 export function visionProvider(): VisionEngine {
-  const stored = chosen ?? localStorage.getItem(VISION_PROVIDER);
+  const stored = remembered(VISION_PROVIDER);
   return VISION_ENGINES.find((engine) => engine === stored) ?? 'openai';
 }
 
 export function setVisionProvider(engine: string): void {
-  chosen = engine;
   remember(VISION_PROVIDER, engine);
 }
 
