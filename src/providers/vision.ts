@@ -10,6 +10,9 @@ const VISION_ENGINES = ['openai', 'deepseek', 'dazevi'] as const;
 
 export type VisionEngine = (typeof VISION_ENGINES)[number];
 
+/** What a message asks for where none is set up. Nobody could get a key for the relay where its address is not known. */
+export const SET_UP_VISION = PROVIDERS.dazevi.baseURL ? '配置dov、OpenAI 或 DeepSeek' : '配置 OpenAI 或 DeepSeek';
+
 /** A model that reads pictures, and is set up. */
 export interface VisionTarget {
   engineId: VisionEngine;
