@@ -23,6 +23,7 @@ import { type PendingVisual, startPendingVisual } from '../../orders/pending/pen
 import { Undelivered } from '../../orders/undelivered';
 import { commitRunStep } from '../../orders/undone/run-step';
 import { cancelIfDeleted } from '../../orders/unwanted';
+import { PROVIDERS } from '../../providers/registry/engines';
 import type { PaidWaiting } from '../../providers/requests/answers';
 import type { FoundLayers } from '../../providers/requests/layer-answer';
 import { decomposeLayers } from '../../providers/requests/layers';
@@ -48,7 +49,7 @@ export async function runLayerSeparation(node: CanvasNode, again?: Again): Promi
   if (refusal) return refusal;
   // Who is asked first: it is in the log, also when the application ends before the answer.
   const engineId = ['dazevi', 'volc'].find(hasKey);
-  if (!engineId) return refuse('请先在 设置 → 引擎 配置dov或火山的 API Key');
+  if (!engineId) return refuse(`请先在 设置 → 引擎 配置${PROVIDERS.dazevi.baseURL ? 'dov或火山' : '火山'}的 API Key`);
   const prompt = again?.prompt ?? (await askWhatToSeparate());
   if (!prompt) return refused('已取消图像分层');
   const work = beginNodeWork(node, SEPARATING);
