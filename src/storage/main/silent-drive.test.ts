@@ -53,6 +53,8 @@ test.runIf(process.platform !== 'win32')(
     const move = (projectPath: string, x: number) =>
       ask('canvas:saveDiff', { projectPath, diff: change({ nodeUpserts: [card('a', x)] }) });
     const answers = [villa, flat].map(silence);
+    // Drives that have just answered are not asked again.
+    await new Promise((resolve) => setTimeout(resolve, 300));
 
     const page = new Request(`${PAGE_ORIGIN}/`);
     const silent = [villa, flat].flatMap((projectPath) => [

@@ -3,6 +3,7 @@ import { basename, dirname } from 'node:path';
 import { failureText } from '../../../contract/plain';
 import { inBackground } from '../../../desktop/main/background';
 import { changeJSON, readJSON, userDataPath } from '../../../desktop/main/files';
+import { driveAnswers } from '../canvas/reaching-drives';
 import { exists } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
@@ -28,9 +29,9 @@ export async function fillFolder(path: string, fill: () => Promise<void>): Promi
 /** Takes away what backups and restores have left behind that were cut off. */
 export async function removeUnfinishedCopies(): Promise<void> {
   for (const path of await noted()) {
-    inBackground(path, () => removeUnfinished(path)).catch((failure) =>
-      console.warn('[backup] half a copy stays for now', failureText(failure)),
-    );
+    driveAnswers(path)
+      .then(() => inBackground(path, () => removeUnfinished(path)))
+      .catch((failure) => console.warn('[backup] half a copy stays for now', failureText(failure)));
   }
 }
 

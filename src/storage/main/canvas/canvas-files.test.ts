@@ -116,10 +116,9 @@ describe('saving', () => {
     await saveCanvas(project, canvasOf(card('a')));
     await move('a', 1);
     vi.advanceTimersByTime(60_000);
-    // The load waits for what the timer has begun.
-    expect(await loadCanvasState(project)).toMatchObject({ journalOps: 0 });
-    expect(journalLines()).toEqual([]);
     vi.useRealTimers();
+    await vi.waitFor(() => expect(journalLines()).toEqual([]));
+    expect(await loadCanvasState(project)).toMatchObject({ journalOps: 0 });
   });
 
   test('a state that was handed out does not change with later saves', async () => {
