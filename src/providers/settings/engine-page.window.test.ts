@@ -134,6 +134,15 @@ test('who leaves with a key that is not stored is told so', () => {
   expect([toasts(), lossesInWords()]).toEqual([['引擎设置的改动没有保存'], []]);
 });
 
+test('Enter saves a key, and leaves a stored one as it is', async () => {
+  const field = body.querySelector<HTMLInputElement>('#eng-key');
+  type('#eng-key', 'next-key');
+  field?.focus();
+  await userEvent.keyboard('{Enter}');
+  await userEvent.keyboard('{Enter}');
+  expect([field?.value, loadConfigs().custom?.apiKey, toasts().at(-1)]).toEqual([KEPT_KEY, KEPT_KEY, '已保存到本机']);
+});
+
 test('an engine is chosen with the keyboard, which then goes on from there', async () => {
   const focused = () => document.activeElement?.id || document.activeElement?.textContent?.trim();
   const isOpen = () => !body.querySelector('#eng-picker-menu')?.classList.contains('hidden');

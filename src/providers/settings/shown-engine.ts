@@ -29,8 +29,11 @@ export function typeSetting(shown: ShownEngine, field: keyof EngineDraft): (even
 
 /** For a field in which Enter saves what the user has typed. */
 export function onEnter(save: () => void): (event: KeyboardEvent) => void {
-  return ({ key, isComposing, repeat }) => {
-    if (key === 'Enter' && !isComposing && !repeat) save();
+  return (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    // The browser would take it for the beginning of another text, and the field of a stored key empties itself then.
+    event.preventDefault();
+    if (!event.repeat) save();
   };
 }
 
