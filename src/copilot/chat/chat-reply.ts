@@ -1,7 +1,6 @@
 import { chatPreviewDataURL } from '../../canvas/stage/media/outputs';
 import { nodeById } from '../../canvas/stage/node-list';
-import { addCost } from '../../orders/log/generation-log';
-import { EngineError } from '../../providers/engine-error';
+import { askAndLog } from '../../orders/log/logged-words';
 import { type ChatPart, chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
 import { joined, placeNumber } from '../../shell/texts';
@@ -37,21 +36,19 @@ export async function chatReply(
   const previews = await readPreviews(pictures, (done) => say(`正在读取画布图片 · ${done}/${pictures.length}`));
   const asked = `${contextText(pictures, previews)}\n\n用户要求：${text}`;
   say('正在理解图片与画布上下文…');
-  const log = () => addCost(target.engineId, 0, target.model, 'vizu 对话');
-  const asking = chat(target.engineId, {
-    model: target.model,
-    maxTokens: MOST_WORDS,
-    messages: [
-      { role: 'system', content: SYSTEM },
-      ...before.slice(-MOST_BEFORE).map(({ role, text: content }) => ({ role, content })),
-      { role: 'user', content: [{ type: 'text', text: asked }, ...pictureParts(pictures, previews)] },
-    ],
-  });
-  const answer = await asking.catch((failure) => {
-    if (failure instanceof EngineError && failure.mayBeBilled) log();
-    throw failure;
-  });
-  log();
+  const { engineId, model } = target;
+  const answer = await askAndLog({ engineId, model, what: 'vizu 对话' }, (delivery) =>
+    chat(engineId, {
+      model,
+      maxTokens: MOST_WORDS,
+      messages: [
+        { role: 'system', content: SYSTEM },
+        ...before.slice(-MOST_BEFORE).map(({ role, text: content }) => ({ role, content })),
+        { role: 'user', content: [{ type: 'text', text: asked }, ...pictureParts(pictures, previews)] },
+      ],
+      delivery,
+    }),
+  );
   return plainWords(answer);
 }
 
