@@ -89,6 +89,8 @@ export function getState(): QuickStartState {
 /** Shows the guide by itself: once, on the first empty project, and where the user is in the middle of it. */
 export function maybeAutoShow(): void {
   clearTimeout(showing);
+  // Its last words are about the first picture, which another project does not have.
+  if (quickStartState().status === 'done') remove();
   showing = setTimeout(() => {
     const { status } = quickStartState();
     // What is still being loaded is no empty project. It tells when it is ready.
@@ -102,8 +104,8 @@ export function placeCard(): void {
   const card = root?.querySelector<HTMLElement>('.qs-card');
   const spot = root?.querySelector<HTMLElement>('.qs-spot');
   if (!card || !spot || isCovered()) return;
-  const target = quickStartState().status === 'done' ? null : targetRect(currentStep());
-  spot.hidden = !target;
+  const target = targetRect(currentStep());
+  spot.hidden = !target || quickStartState().status === 'done';
   if (target) {
     for (const [side, length] of Object.entries(spotAround(target))) spot.style.setProperty(side, `${length}px`);
   }
