@@ -6,7 +6,6 @@ import { afterMutation } from '../canvas/stage/after-mutation';
 import { loadImageElement } from '../canvas/stage/media/pictures';
 import { canvasNodes, nodeById } from '../canvas/stage/node-list';
 import { nodeReferences, setNodeReferences } from '../canvas/stage/node-references';
-import { putCard } from '../canvas/stage/test-canvas';
 import { pictureURL, putNode } from '../canvas/test-nodes';
 import type { ServiceCall, ServiceField } from '../contract/services';
 import { readRequest } from '../copilot/intents/read-request';
@@ -17,10 +16,10 @@ import { isSoftPlantNode } from '../deliverables/planting/soft-plant-node';
 import { startPlanting } from '../deliverables/planting/start-planting';
 import { runGenerate } from '../generation/drawer/runs/run-generate';
 import { buildGeneratorGroup, type GeneratorNode } from '../generation/generator/generator-node';
-import { registerGeneratorInputs } from '../generation/inputs';
 import { recipeDefaults, sceneInWeather } from '../generation/recipes/recipe';
 import { rerollGeneratedImage } from '../generation/reroll/reroll';
 import { runGeneratorNode } from '../generation/runs/run-generator';
+import { putMarks } from '../generation/test-marks';
 import { putPhotograph } from '../generation/test-photographs';
 import { createLightNode } from '../materials/light/create-light';
 import type { LightSettings } from '../materials/light/light-settings';
@@ -122,12 +121,10 @@ const runMarked =
   (setting: Setting, sourceId: Shown = '客厅') =>
   async () => {
     const generator = await put(setting);
-    const tool = Object.assign(putCard('marks', 0, 900, 100, 100, 'tool'), { vdToolKind: 'mark' });
     await putPhotograph({ id: sourceId, label: sourceId }, '#b08968', SHAPES[sourceId]);
     const markedPicture = async () => pictureURL(SHAPES.标记图.width, SHAPES.标记图.height, '#ff0000');
     const camera = { sourceId, isMarked: true, instruction: '换掉茶几', markedPicture };
-    registerGeneratorInputs({ markCameras: () => [camera] });
-    connect({ from: tool.vdId, to: generator.vdId, port: 'structure' });
+    connect({ from: putMarks(camera).vdId, to: generator.vdId, port: 'structure' });
     await runGeneratorNode(generator);
   };
 

@@ -62,6 +62,8 @@ export interface Tool<Own extends object = object> {
   loading?: string;
   /** How the picture is shown, where it is not seen whole and flat. */
   shows?(card: ToolNode<Own>): Partial<PicturePlace>;
+  /** What it makes shows no marks that were made for others: it works on the picture beneath them. */
+  withoutMarks?: true;
   /** The user draws on the picture. */
   drawing?: Drawing<Own>;
   /**

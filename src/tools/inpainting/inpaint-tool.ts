@@ -35,6 +35,7 @@ export const inpaintTool: Tool<Inpainting> = {
   icon: 'inpaint',
   offered: { island: { section: 'edit', before: 'mark' }, next: { before: 'mark' } },
   layout: { top: 56, rows: 25, tail: 47 },
+  withoutMarks: true,
   read: storedInpainting,
   write: ({ vdInlineOps, vdInpaintEngine, vdInpaintModel, vdInpaintFeather }) => ({
     inlineOps: vdInlineOps,

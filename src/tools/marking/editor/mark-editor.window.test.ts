@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import { select } from '../../../canvas/editing/selection/selection';
-import { newGraphStore } from '../../../canvas/graph/open-graph';
+import { connect, newGraphStore } from '../../../canvas/graph/open-graph';
 import { undo } from '../../../canvas/stage/history/history';
 import { mediaNodeSource } from '../../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
@@ -119,7 +119,7 @@ test('what a crash has left of another picture of the card goes to that one', as
   select(second);
   const card = cardOn(first);
   const ops = [{ type: 'pen', points: [{ x: 0, y: 0 }], on: 'picture' }];
-  card.vdMarkCameras = [...card.vdMarkCameras, { ...card.vdMarkCameras[0], sourceId: '乙' } as never];
+  connect({ from: '乙', to: card.vdId, port: 'image' });
   answers['draft:read'] = () => JSON.stringify({ sourceId: '乙', ops });
   openToolFromNode(card);
   await opened();
