@@ -6,6 +6,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { currentRoom } from '../../canvas/stage/state-sections';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
+import { forWordsAlone } from '../recipes/changes';
 import { graphParamsDefaults } from '../recipes/defaults';
 import { type DesignMode, findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
@@ -42,7 +43,8 @@ export function isGeneratorNode(node: CanvasNode | null | undefined): node is Ge
 export function buildGeneratorGroup(record: NodeRecord): GeneratorNode {
   const { params, textOnly, prompt, status, room, continuationContext } = record;
   const vdTextOnly = !!textOnly;
-  const vdParams = wholeParams(storedParams(params));
+  const given = storedParams(params);
+  const vdParams = wholeParams(vdTextOnly ? forWordsAlone(given) : given);
   const node = buildPanelNode(record, {
     vdParams,
     vdLabel: generatorTitle(vdParams, vdTextOnly),
