@@ -131,6 +131,21 @@ test('recognised anew, a material keeps the tone that the user has chosen; renam
   expect(wall.read()).toMatchObject(found);
 });
 
+test('a room that is renamed meanwhile has its materials under the new name', async () => {
+  const node = await putRoom();
+  see('one', node.vdId);
+  changeMaterials('起居室', { floor: { name: '我的地板' } }, '');
+  engine.fates = [
+    async () => {
+      node.vdRoom = '起居室';
+      return words(FOUND);
+    },
+  ];
+  await analyzeMaterialReferences(node, true);
+  expect(materialsForRoom('起居室')).toMatchObject({ floor: { name: '我的地板' }, sofa: { name: '棕色皮沙发' } });
+  expect(materialsForRoom('客厅')).toBeNull();
+});
+
 test('the answer waits for its project', async () => {
   const node = await putRoom();
   see('one', node.vdId);

@@ -10,6 +10,7 @@ import { nodeReferences, setNodeReferences } from '../../../canvas/stage/node-re
 import { currentRoom, setCurrentRoom } from '../../../canvas/stage/state-sections';
 import { openFreshProject, openTestNodes, toasts } from '../../../canvas/test-nodes';
 import { part } from '../../../shell/page-elements';
+import { buildGeneratorGroup } from '../../generator/generator-node';
 import { startVariants } from '../../variants/start-variants';
 import { rebuildVariant } from '../../variants/variant-card';
 import { applyRoomToSelection } from './assigning';
@@ -48,6 +49,7 @@ function shown(...ids: string[]): string {
 
 test('a picture takes its results along, and the last one its room’s reference; an undo brings the rooms back', async () => {
   const before = nodeReferences();
+  buildGeneratorGroup({ id: 'words', type: 'generator', textOnly: true, room: '客厅' });
   applyRoomToSelection([node('living')], '书房');
   expect(roomsOf('living', 'made', 'other', 'earlier')).toEqual(['书房', '书房', '客厅', '客厅']);
   expect([currentRoom(), nodeReferences(), toasts()]).toEqual(['书房', before, ['已设置空间：书房（1 张）']]);
