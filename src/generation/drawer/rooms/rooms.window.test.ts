@@ -14,6 +14,7 @@ import { buildGeneratorGroup } from '../../generator/generator-node';
 import { startVariants } from '../../variants/start-variants';
 import { rebuildVariant } from '../../variants/variant-card';
 import { applyRoomToSelection } from './assigning';
+import { registerRoomMaterials } from './room-materials';
 import { styleNodeFor } from './room-references';
 import { spaceBlock } from './space-block';
 
@@ -88,6 +89,14 @@ test('a result goes by its room’s reference, else by the anchor, and never by 
   ]);
   setNodeReferences({ anchor: 'bedroom', rooms: { 客厅: { nodeId: 'gone' } } });
   expect(styleNodeFor(node('living'))?.vdId).toBe('bedroom');
+});
+
+test('the panel says which materials go along with a picture', () => {
+  const connected = new Map([['living', '茶室']]);
+  const count = (room: string) => ({ 客厅: 5, 茶室: 2 })[room] ?? 0;
+  registerRoomMaterials({ count, open: () => {}, seenIn: ({ vdId }) => connected.get(vdId) });
+  expect(shown('living')).toMatch(/材质基准 · 2 项(?!.*生成时才会使用)/);
+  expect(shown('other')).toMatch(/材质基准 · 5 项.*生成时才会使用/);
 });
 
 test('the panel says what the room’s results go by, and lets it go', () => {
