@@ -9,6 +9,7 @@ import { selection } from '../../canvas/stage/selection';
 import { fastVisualNodeRect, sharedBox } from '../../canvas/stage/view/boxes';
 import { pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import type { Asset } from '../../contract/library';
+import { createGeneratorNode, createTextToImageNode } from '../../generation/generator/create-generator';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { isLightNode } from '../../materials/light/light-node';
 import { materialsForRoom } from '../../materials/store/store';
@@ -124,7 +125,7 @@ test('an entry that is deleted while it is placed still arrives whole', async ()
 });
 
 test('a recipe changes the selected generator in one undo step, and makes a new one where that is wanted', async () => {
-  const recipe = { styleName: '侘寂', engineId: 'openai', batch: 2, prompt: '窗外有雪', designMode: 'concept' };
+  const recipe = { styleName: '侘寂', engineId: 'openai', batch: 2, prompt: '窗外有雪', designMode: 'visual' };
   const node = await putNode({
     id: 'gen',
     type: 'generator',
@@ -137,7 +138,7 @@ test('a recipe changes the selected generator in one undo step, and makes a new 
   expect([node.vdParams, node.vdPrompt, node.vdLabel]).toMatchObject([
     { styleName: '侘寂', batch: 2 },
     '窗外有雪',
-    '概念效果图',
+    '视觉平面',
   ]);
   await undo();
   expect([node.vdParams, node.vdPrompt, node.vdLabel]).toMatchObject([
@@ -145,6 +146,8 @@ test('a recipe changes the selected generator in one undo step, and makes a new 
     '晴天',
     '空间渲染',
   ]);
+  applyRecipeAsset({ styleName: '侘寂' });
+  expect(node.vdPrompt).toBe('晴天');
 
   setSelection([]);
   const created = applyRecipeAsset(recipe, { x: 0, y: 0 }, { forceCreate: true });
@@ -154,3 +157,21 @@ test('a recipe changes the selected generator in one undo step, and makes a new 
   expect(applyRecipeAsset(recipe)).toMatchObject({ mode: 'connected', node: { vdParams: { styleName: '侘寂' } } });
   expect(() => applyRecipeAsset(null)).toThrow('通用资产没有可用参数');
 });
+
+test.each(['plan', 'concept'])(
+  'a recipe of a %s makes such a generator, and leaves those of rooms and of words alone',
+  async (designMode) => {
+    const recipe = { designMode, styleId: 'wabi', styleName: '侘寂', strength: 25, referenceMode: 'atmosphere' };
+    const made = applyRecipeAsset(recipe)?.node;
+    expect(made).toMatchObject({ vdTextOnly: false, vdParams: recipe });
+
+    const words = createTextToImageNode();
+    expect(words?.vdParams).toMatchObject({ designMode: 'space', styleName: '侘寂' });
+    setSelection(words ? [words] : []);
+    expect(applyRecipeAsset(recipe)).toMatchObject({ mode: 'updated', node: { vdParams: { designMode: 'space' } } });
+
+    const picture = await putNode({ id: 'p', type: 'image', src: pictureURL(30, 20), x: -2000, ow: 30, oh: 20 });
+    const { vdParams: ofRoom } = createGeneratorNode(picture);
+    expect(ofRoom).toMatchObject({ designMode: 'space', strength: 85, referenceMode: 'material' });
+  },
+);

@@ -120,15 +120,22 @@ test('a name that is taken asks what gives way, and kinds do not get in each oth
   expect(await names()).toEqual(['奶油风 1', '奶油风 2', '奶油风 · v2 1']);
 });
 
-test('the recipe that is kept is that of the selected generator', async () => {
-  const node = await putNode({ id: 'gen', type: 'generator', params: { styleName: '侘寂' }, prompt: '窗外有雪' });
+test('the recipe that is kept is what the selected generator works by', async () => {
+  const node = await putNode({
+    id: 'gen',
+    type: 'generator',
+    params: { styleName: '侘寂', aspect: '1:1' },
+    prompt: '窗外有雪',
+  });
+  await putNode({ id: 'shared', type: 'param', x: -900, params: { aspect: '3:2' } });
+  connect({ from: 'shared', to: 'gen', port: 'params' });
   setSelection([node]);
   const saving = saveCurrentAsset();
   await call('冬天');
   await saving;
   const [entry] = library.entries.values();
   expect(isGeneratorNode(node)).toBe(true);
-  expect(entry?.recipe).toMatchObject({ styleName: '侘寂', prompt: '窗外有雪' });
+  expect(entry?.recipe).toMatchObject({ styleName: '侘寂', aspect: '3:2', prompt: '窗外有雪' });
 });
 
 test.each([
