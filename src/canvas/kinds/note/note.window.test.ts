@@ -170,6 +170,14 @@ test('the editor opens in the window with the keys, and is left without a change
   expect([selection(), page.getByLabelText('内容').element()]).toMatchObject([[], { value: '原文，还没写完' }]);
   await page.getByRole('button', { name: '取消' }).click();
 
+  // A long text has the window's height, within which the panel stays while it is written.
+  editNote(note);
+  const height = () => page.getByLabelText('内容').element().clientHeight;
+  expect(height()).toBe(138);
+  await page.getByLabelText('内容').fill('第一行\n'.repeat(60));
+  expect([height() > 300, editor()?.getBoundingClientRect()]).toMatchObject([true, { top: 12, bottom: 600 - 78 }]);
+  await page.getByRole('button', { name: '取消' }).click();
+
   editNote(note);
   await page.getByLabelText('记录标题').click();
   await userEvent.keyboard('{End}二{Enter}{Control>}{End}{/Control}，再改{Control>}{Enter}{/Control}');
@@ -237,7 +245,14 @@ test("a tool's answer comes beside its picture, and a later one takes its place"
   const openTool = vi.fn();
   registerAnsweringTools(openTool);
   await userEvent.keyboard('{Enter}');
-  expect([openTool.mock.calls, selection()]).toEqual([[['reverse']], [source]]);
+  expect([openTool.mock.lastCall?.[0] === first, selection()]).toEqual([true, [source]]);
+
+  // What comes late leaves the user what he has in hand.
+  addTextResultNode('暖光', '', 'photo', 'chat');
+  expect(selection().map((each) => each === source)).toEqual([false]);
+  select(first);
+  addTextResultNode('冷光', '', 'photo', 'chat');
+  expect(selection()).toEqual([first]);
 
   const [one, other] = [addTextResultNode('暖光'), addTextResultNode('冷光', '', 'gone')];
   expect([one, other].map((note) => note && isTaken(fastVisualNodeRect(note), note))).toEqual([false, false]);
