@@ -9,7 +9,7 @@ import { nodeById } from '../../stage/node-list';
 import { withTicks } from './note-changes';
 import { editNote } from './note-editor';
 import { NOTE_W, noteFace } from './note-face';
-import { isNoteKindName, type NoteFields, type NoteNode } from './note-node';
+import { contentRecord, isNoteKindName, type NoteFields, type NoteNode } from './note-node';
 
 export const noteKind: NodeKind<NoteNode> = {
   ...KIND_TRAITS.note,
@@ -85,13 +85,9 @@ function fieldsOf(record: NodeRecord): NoteFields {
 function recordOf(note: NoteNode): NodeRecord {
   return {
     ...cardRecord(note),
-    text: note.vdText,
+    ...contentRecord(note),
     ...filled({
       label: note.vdLabel,
-      title: note.vdNoteTitle,
-      noteKind: note.vdNoteKind,
-      status: note.vdNoteStatus,
-      todoDone: note.vdNoteTodoDone.length && note.vdNoteTodoDone,
       createdAt: note.vdNoteCreatedAt,
       toolKind: note.vdToolKind,
       source: note.vdSourceId,

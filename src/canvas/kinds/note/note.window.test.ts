@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
+import type { NodeRecord } from '../../../contract/canvas-state';
 import { saveAllWork, unsavedProjects } from '../../../shell/lasting-work';
 import { clickOn, pointOf, textsOn } from '../../cards/test-cards';
 import { select } from '../../editing/selection/selection';
+import { withDrafts } from '../../editing/writing/node-editor';
 import { afterMutation } from '../../stage/after-mutation';
 import { historyDepth, redo, undo } from '../../stage/history/history';
 import { canvasNodes } from '../../stage/node-list';
@@ -139,6 +141,27 @@ test.each([
   const shown = textsOn(put({ noteKind: 'todo', text }));
   expect(shown.filter((each) => each.startsWith('第'))).toHaveLength(rows);
   expect(shown.includes('还有更多待办，双击查看全部')).toBe(hasMore);
+});
+
+test('ticks stay with their lines, also with those that a card does not show, and while they are written', async () => {
+  const lines = Array.from({ length: 9 }, (_, line) => `第 ${line}`);
+  const note = put({
+    noteKind: 'todo',
+    text: lines.join('\n'),
+    todoDone: [true, false, false, false, false, false, false, true],
+  });
+  const done = (content: NodeRecord) => {
+    const { text = '', todoDone = [] } = content as { text?: string; todoDone?: boolean[] };
+    return text.split('\n').filter((_, line) => todoDone[line]);
+  };
+  await write(note, { text: ['新的', ...lines].join('\n') });
+  expect(done(noteKind.write(note))).toEqual(['第 0', '第 7']);
+  await write(note, { text: lines.join('\n') });
+  expect(done(noteKind.write(note))).toEqual(['第 0', '第 7']);
+  editNote(note);
+  await page.getByLabelText('内容').fill(['新的', ...lines].join('\n'));
+  expect(withDrafts([noteKind.write(note)]).map(done)).toEqual([['第 0', '第 7']]);
+  await page.getByRole('button', { name: '取消' }).click();
 });
 
 test('of a whole file that was pasted into a note, only what can be seen is set', () => {
