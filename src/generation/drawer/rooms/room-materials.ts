@@ -4,8 +4,8 @@ import type { Point } from '../../../canvas/stage/view/view';
 interface RoomMaterials {
   /** How many materials of a room are named. */
   count(room: string): number;
-  /** Shows them; their node is made at `at` where the room has none yet. */
-  open(room: string, at: Point): unknown;
+  /** Shows them; their node is made near a point where the room has none yet. */
+  open(room: string, near: Point): unknown;
 }
 
 let registered: RoomMaterials | undefined;
