@@ -139,6 +139,7 @@ test('pictures from words alone go on where they were left', async () => {
   expect(await runGeneratorNode(generator)).toMatchObject({ ending: 'made', failed: 1 });
   const outcome = await runGeneratorNode(generator, [], { goesOn: true });
   expect([outcome.ids.length, engine.calls.length, errors().length]).toEqual([3, 4, 0]);
+  expect(newestResults(generator)).toHaveLength(3);
 });
 
 test('a base image for graphic design that is on its way is not bought again', async () => {
@@ -152,6 +153,8 @@ test('a base image for graphic design that is on its way is not bought again', a
   expect(await runGeneratorNode(generator, [], { goesOn: true })).toMatchObject({ ending: 'made' });
   answer();
   expect(engine.calls.length).toBe(2);
+  // What the generator feeds gets both.
+  await vi.waitFor(() => expect(newestResults(generator)).toHaveLength(2));
 });
 
 test('an edit that was made during a run is undone before it; an undone run stays in the list of pictures', async () => {
