@@ -5,6 +5,7 @@ import { buildPanelNode } from '../../canvas/editing/panels/panel-node';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
+import { forWordsAlone } from '../recipes/changes';
 import { graphParamsDefaults } from '../recipes/defaults';
 import { type DesignMode, findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
@@ -48,7 +49,8 @@ export function buildGeneratorGroup(record: NodeRecord): GeneratorNode {
 export function generatorFields(record: NodeRecord): GeneratorFields {
   const { params, textOnly, prompt, status, room, continuationContext } = record;
   const vdTextOnly = !!textOnly;
-  const vdParams = wholeParams(storedParams(params));
+  const given = storedParams(params);
+  const vdParams = wholeParams(vdTextOnly ? forWordsAlone(given) : given);
   return {
     vdParams,
     vdLabel: generatorTitle(vdParams, vdTextOnly),

@@ -24,6 +24,7 @@ import {
   normalizeDesignMode,
 } from '../recipes/design-modes';
 import { USUAL_ENGINE } from '../recipes/recipe';
+import { isWaitingForMark } from '../results/refinement-labels';
 import { missingInput } from '../runs/missing-input';
 import { runGeneratorNode } from '../runs/run-generator';
 import { pictureCount } from '../runs/run-size';
@@ -43,6 +44,8 @@ export const generatorKind: NodeKind<GeneratorNode> = {
   build: buildGeneratorGroup,
   recall: (record) => plainNode(record, generatorFields(record)),
   write: (node) => storedUnlessChanged(node, describeGenerator(node)),
+  // A copy has made nothing yet, whatever is said of its original's last run.
+  remapIds: ({ status, ...record }) => (isWaitingForMark(status) ? { ...record, status } : record),
   panel: generatorPanel,
   graph: {
     ...KIND_TRAITS.generator.graph,

@@ -14,7 +14,7 @@ import { DESIGN_MODE_PLAN, DESIGN_MODE_SPACE, type DesignMode } from '../recipes
 import type { GeneratorParams } from '../recipes/generator-params';
 import { type GenerationContext, generationResultContext } from '../results/generation-context';
 import { projectLook } from '../results/project-look';
-import { readSiblings, rerollSiblingNodes } from '../results/siblings';
+import { readSiblings, refinementSiblingNodes } from '../results/siblings';
 import { lightToSend, type SentLight } from '../sent-light';
 import { readPicture, referenceEdge } from '../sent-pictures';
 
@@ -122,6 +122,6 @@ function refinement(continuation: ContinuationContext | null, { styleId }: Gener
   const isInStyle = (base.paramsSnapshot?.styleId ?? styleId) === styleId;
   return {
     base,
-    siblings: areRooms && isInStyle ? rerollSiblingNodes(result, { ...base, consistencyReferenceIds }) : [],
+    siblings: areRooms && isInStyle ? refinementSiblingNodes(result, { ...base, consistencyReferenceIds }) : [],
   };
 }

@@ -10,6 +10,7 @@ import { lasting } from '../../shell/lasting-work';
 import { saidOfSource, sourceOf } from '../tool-node';
 import { type AnswerNode, isAnswerNode } from './answer-node';
 import type { AnsweringTool } from './answers';
+import { goOnFrom } from './conversation';
 import { ASKING_JOB, askAbout } from './paid-answers';
 import { NO_VISION_MODEL, pictureForQuestion, userMessage, whyUnanswered } from './vision-question';
 
@@ -63,10 +64,9 @@ export async function answerOn(
       delivery,
     });
   try {
-    await lasting(
-      { scope, running: 1, job: ASKING_JOB },
-      askAbout(scope, { tool, nodeId, isCard: isAnswerNode(node) }, target, ask),
-    );
+    const asking = askAbout(scope, { tool, nodeId, isCard: isAnswerNode(node) }, target, ask);
+    const answer = await lasting({ scope, running: 1, job: ASKING_JOB }, asking);
+    if (tool === 'chat') goOnFrom(scope, answer, text);
     return outcomeOf({ ...newCount(), made: [nodeId] }, tool === 'reverse' ? '提示词已生成' : '已回答');
   } catch (failure) {
     if (signal.aborted) return outcomeOf(newCount(), '已取消', true);

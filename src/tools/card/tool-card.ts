@@ -204,7 +204,7 @@ function face(card: ToolNode, tool: Tool): Piece[] {
     { ...place, radius: 8, fill: 'raised' },
     { ...place, y: top + place.height / 2 - 6, height: 13, text: state, tone: 'faint', align: 'center' },
     ...tool.face(card, y),
-    ...(said ? [cardFooter(said, PICTURE_WIDTH, card.height())] : []),
+    ...(said ? [cardFooter(said, tool.footerWidth ?? PICTURE_WIDTH, card.height())] : []),
   ];
 }
 

@@ -50,7 +50,7 @@ const GAP = 48;
 
 const USUAL_PROMPT = '只重绘遮罩区域，未遮罩区域保持原图不变；保持原有透视、光影与材质连续。';
 const BY_MARKED_PICTURE =
-  '请只修改第一张图片中由第二张图片红色半透明区域标出的部分。未标红区域必须完全保持原图的构图、相机角度、空间结构、家具位置、光影和材质。修改要求：';
+  '请只修改第一张图片中由第二张图片红色半透明区域标出的部分。未标红区域必须完全保持原图的构图、相机角度、空间结构、家具位置、光影和材质。红色只是标记，不得留在画面中。修改要求：';
 
 /** The request in the words that go with the pictures of a way. */
 function maskedEditPrompt(request: string, route: EditRoute): string {
