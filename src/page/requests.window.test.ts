@@ -6,7 +6,6 @@ import { afterMutation } from '../canvas/stage/after-mutation';
 import { loadImageElement } from '../canvas/stage/media/pictures';
 import { canvasNodes, nodeById } from '../canvas/stage/node-list';
 import { nodeReferences, setNodeReferences } from '../canvas/stage/node-references';
-import { putCard } from '../canvas/stage/test-canvas';
 import { pictureURL, putNode } from '../canvas/test-nodes';
 import type { ServiceCall, ServiceField } from '../contract/services';
 import { readRequest } from '../copilot/intents/read-request';
@@ -17,10 +16,10 @@ import { isSoftPlantNode } from '../deliverables/planting/soft-plant-node';
 import { startPlanting } from '../deliverables/planting/start-planting';
 import { runGenerate } from '../generation/drawer/runs/run-generate';
 import { buildGeneratorGroup, type GeneratorNode } from '../generation/generator/generator-node';
-import { registerGeneratorInputs } from '../generation/inputs';
 import { recipeDefaults, sceneInWeather } from '../generation/recipes/recipe';
 import { rerollGeneratedImage } from '../generation/reroll/reroll';
 import { runGeneratorNode } from '../generation/runs/run-generator';
+import { putMarks } from '../generation/test-marks';
 import { putPhotograph } from '../generation/test-photographs';
 import { createLightNode } from '../materials/light/create-light';
 import type { LightSettings } from '../materials/light/light-settings';
@@ -122,11 +121,9 @@ const VIEW = { exterior: { ...stored(SHAPES.外景图, '#204080'), linkedLight: 
 
 /** The user marks on a picture what is to change, for a generator. */
 function mark(sourceId: string, generatorId: string): void {
-  const tool = Object.assign(putCard('marks', 0, 900, 100, 100, 'tool'), { vdToolKind: 'mark' });
   const markedPicture = async () => pictureURL(SHAPES.标记图.width, SHAPES.标记图.height, '#ff0000');
   const camera = { sourceId, isMarked: true, instruction: '换掉茶几', markedPicture };
-  registerGeneratorInputs({ markCameras: () => [camera] });
-  connect({ from: tool.vdId, to: generatorId, port: 'structure' });
+  connect({ from: putMarks(camera).vdId, to: generatorId, port: 'structure' });
 }
 
 /** The same with a picture on which the user has marked what is to change. */

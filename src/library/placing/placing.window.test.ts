@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { isImageNode } from '../../canvas/kinds/image/image-node';
@@ -44,7 +44,7 @@ const asset = (fields: Partial<Asset>): Omit<Asset, 'createdAt'> => ({
 test('a workflow comes into another project with its pictures, and says which it has not', async () => {
   const nodes = [
     { id: 'a', type: 'image', src: 'content-a.png', x: 0, y: 0 },
-    { id: 'g', type: 'generator', x: 900, y: 0 },
+    { id: 'g', type: 'generator', x: 900, y: 0, status: '已生成 4/4' },
     { id: 'm', type: 'material', x: 1800, room: '主卧', materials: { floor: { ref: { src: 'content-b.png' } } } },
     { id: 'old', type: 'material', x: 2600, room: '书房', materials: { wall: { ref: { src: 'content-gone.png' } } } },
     { id: 'l', type: 'light', x: 3400, light: { exterior: { src: 'content-c.png', name: '湖景' } } },
@@ -55,6 +55,8 @@ test('a workflow comes into another project with its pictures, and says which it
   await applyAsset({ id: 'x', kind: 'workflow' } as never);
   expect(canvasNodes().map(({ vdType }) => vdType)).toEqual(['image', 'generator', 'material', 'material', 'light']);
   expect(graphStore().edges.size).toBe(1);
+  // Here, nothing has been made yet.
+  expect(canvasNodes().find(isGeneratorNode)?.vdStatusText).toBe('点击节点编辑参数');
   const image = canvasNodes().find(isImageNode);
   expect(mediaNodeSource(image)).toContain('from=library/asset-a.png');
   expect(materialsForRoom('主卧')?.floor?.ref?.src).toContain('from=library/asset-b.png');
@@ -62,6 +64,12 @@ test('a workflow comes into another project with its pictures, and says which it
   expect(light?.vdLight.exterior?.src).toContain('from=library/asset-c.png');
   expect(toasts()).toContain('1 张图片没有随这个工作流保存，请在原项目中重新保存');
   await undo();
+  expect(canvasNodes()).toEqual([]);
+
+  // A full disk takes none of them, and so none of the workflow.
+  library.answers['img:write'] = () => ({ ok: false, msg: '保存失败：磁盘空间不足' });
+  vi.spyOn(HTMLImageElement.prototype, 'decode').mockResolvedValueOnce();
+  await expect(applyAsset({ id: 'x', kind: 'workflow' } as never)).rejects.toThrow('磁盘空间不足');
   expect(canvasNodes()).toEqual([]);
 });
 

@@ -60,10 +60,17 @@ test('all selected pictures are kept as they are seen, and none of them when the
     return copy?.(picture);
   };
   const failing = saveSelectedImagesAsset();
+  await page.getByLabelText('说明（可选）').fill('四个机位');
   await call('更多');
   expect(await failing).toBe(false);
   library.answers['asset:copyImage'] = copy as never;
-  expect(toasts().at(-1)).toBe('保存图片素材失败：磁盘空间不足');
+  // What was written of it is offered again.
+  const again = saveSelectedImagesAsset();
+  await expect.element(page.getByLabelText('名称', { exact: true })).toHaveValue('更多');
+  await expect.element(page.getByLabelText('说明（可选）')).toHaveValue('四个机位');
+  await page.getByRole('button', { name: '取消' }).click();
+  await again;
+  expect(toasts()).toContain('保存图片素材失败：磁盘空间不足');
   expect([await names(), library.pictures.size]).toEqual([['参考 1'], 12]);
 });
 

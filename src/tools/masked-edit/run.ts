@@ -1,7 +1,9 @@
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
+import { standInFor } from '../../canvas/graph/absent-ends';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import { mediaNodeSizeForOutput, type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
@@ -61,7 +63,7 @@ function maskedEditPrompt(request: string, route: EditRoute): string {
  */
 export async function runMaskedEdit(request: MaskedEditRequest): Promise<StoredEdit> {
   if (!projectScope()) throw new Error('请先打开项目');
-  const source = request.sourceId ? nodeById(request.sourceId) : activeMediaNode();
+  const source = request.sourceId ? presentNode(request.sourceId) : activeMediaNode();
   if (!source) throw new Error('请先选中一张图片');
   const task = maskedEditTask(source, editEngine(request), request);
   saveStatusText('局部重绘中…', '正在生成局部重绘结果');
@@ -118,7 +120,9 @@ export function maskedEditTask(source: CanvasNode, engine: EditEngine, request: 
       const { asked, finish } = await prepareMaskedEdit(scope, area, engine, { size, aspect });
       return { engineId, model, finish, request: { ...asked, prompt: maskedEditPrompt(prompt, route) } };
     },
-    ...(origin ? { from: origin } : { from: source, isUnseen: true, at: placeBeside(nearNode ?? source) }),
+    ...(origin
+      ? { from: origin }
+      : { from: source, isUnseen: true, at: placeBeside(nearNode ?? standInFor(source.vdId) ?? source) }),
     describe: () => ({
       label: `局部重绘 · ${[...prompt.trim()].slice(0, LABEL_LENGTH).join('')}`,
       toolKind: 'inpaint',

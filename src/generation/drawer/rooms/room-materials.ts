@@ -5,8 +5,8 @@ import type { Point } from '../../../canvas/stage/view/view';
 interface RoomMaterials {
   /** How many materials of a room are named. */
   count(room: string): number;
-  /** Shows them; their node is made at `at` where the room has none yet. */
-  open(room: string, at: Point): unknown;
+  /** Shows them; their node is made near a point where the room has none yet. */
+  open(room: string, near: Point): unknown;
   /** The room for whose materials a picture stands, by a line to their node; undefined without any. */
   seenIn(picture: CanvasNode): string | undefined;
 }
