@@ -1,7 +1,7 @@
 import { addsToSelection } from '../../../shell/keys/pressed';
 import { tellIfLinesHidden } from '../../graph/edges/line-visibility';
 import { offerPorts } from '../../graph/ports/port-drawing';
-import { type GraphPort, graphPortNearWorldPoint, type PortSide } from '../../graph/ports/ports';
+import { type GraphPort, graphPortNearWorldPoint, graphPortPoint, type PortSide } from '../../graph/ports/ports';
 import { PORT_SCREEN_H, PORT_SCREEN_W } from '../../stage/constants';
 import { claimPress, isDragged, registerGesture, suppressNextStageClick } from '../../stage/input/input';
 import type { CanvasNode } from '../../stage/node-kinds';
@@ -122,7 +122,11 @@ function landingAt({ nodes: batch, side }: Beginning, { x, y }: Point): Landing 
   const input = side === 'out' ? panelInputAt(x, y) : undefined;
   if (input) return { input, node: input.target, fits: batch.some(isComparableNode) };
   const world = clientToWorld(x, y);
-  const port = graphPortNearWorldPoint(world.x, world.y, opposite(side)) ?? graphPortNearWorldPoint(world.x, world.y);
+  const far = (port: Point) => Math.hypot(port.x - world.x, port.y - world.y);
+  const end = graphPortNearWorldPoint(world.x, world.y, opposite(side));
+  // Seen from afar, the neighbour's port can be within reach before the pointer has gone anywhere.
+  const isReached = end && batch[0] && far(end) < far(graphPortPoint(batch[0], side));
+  const port = isReached ? end : graphPortNearWorldPoint(world.x, world.y);
   const node = port?.node ?? panelNodeAt(x, y) ?? nodeAtClientPoint(x, y)?.sceneNode;
   const fits = !!port && port.side !== side && canEndAnywhere(batch, port.node, side);
   return { port: port?.side, node, fits };
@@ -151,7 +155,7 @@ function follow({ buttons, clientX, clientY }: PointerEvent): void {
   else finishGraphDrag();
 }
 
-/** Only a drag connects: seen from afar, the nearest port can be the neighbour's. */
+/** Only a drag connects. */
 function release({ clientX, clientY }: PointerEvent): void {
   if (!drag) return;
   const { pressed, side, isMeant } = drag;
