@@ -1,10 +1,11 @@
-import { chmodSync, mkdirSync, readFileSync, renameSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { chmodSync, mkdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { app } from 'electron';
 import { parseJSON } from '../../contract/plain';
 import { turnsByKey } from '../../contract/turns';
 import { isMissing, patiently } from './disk-troubles';
 import { countDiskWork } from './disk-work';
+import { setAside } from './durable-files';
 import { replaceWhole } from './whole-files';
 
 /*
@@ -73,15 +74,6 @@ export function writeJSON(path: string, value: unknown): Promise<void> {
 /** The same for a content that is text or bytes already. Only this user of the computer can read it. */
 export function writeWhole(path: string, content: string | Uint8Array): Promise<void> {
   return inTurn(path, () => replace(path, content));
-}
-
-/** Moves a file out of the way under a name that says when; answers the new path. */
-export async function setAside(path: string): Promise<string> {
-  const stamp = new Date().toISOString().replace(/[:.]/g, '-');
-  const kept = join(dirname(path), `${basename(path)}.unreadable-${stamp}`);
-  await patiently(() => renameSync(path, kept));
-  console.warn(`[files] ${basename(path)} could not be read; kept as ${basename(kept)}`);
-  return kept;
 }
 
 /** A file's text; null when there is no such file. */

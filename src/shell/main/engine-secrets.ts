@@ -1,10 +1,10 @@
-import { renameSync } from 'node:fs';
 import { safeStorage } from 'electron';
 import type { EngineConfigs } from '../../contract/engines';
 import type { Outcome } from '../../contract/outcome';
 import { failureText, isRecord, parseJSON } from '../../contract/plain';
 import { fileFailureText } from '../../desktop/main/disk-troubles';
-import { readText, readTextNow, setAside, userDataPath, writeWhole } from '../../desktop/main/files';
+import { moveFile, setAside } from '../../desktop/main/durable-files';
+import { readText, readTextNow, userDataPath, writeWhole } from '../../desktop/main/files';
 import { rememberSecrets } from './redaction';
 
 /*
@@ -112,7 +112,7 @@ async function keepingUnreadable(write: () => Promise<void>): Promise<void> {
   try {
     await write();
   } catch (failure) {
-    renameSync(kept, secretsPath());
+    await moveFile(kept, secretsPath());
     throw failure;
   }
 }

@@ -1,5 +1,5 @@
 import { failureText } from '../../../contract/plain';
-import { writeBeside } from '../durable-files';
+import { writeBeside } from '../../../desktop/main/durable-files';
 import type { CanvasCacheEntry } from './canvas-cache';
 import { canvasFilePaths } from './canvas-paths';
 import { type LiveState, plainState, stateText } from './live-state';

@@ -4,14 +4,13 @@ import { basename } from 'node:path';
 import { ASSET_PICTURES, type StoredAsset } from '../../../contract/library';
 import type { Outcome } from '../../../contract/outcome';
 import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles';
+import { copyFlushed, writeFlushed } from '../../../desktop/main/durable-files';
 import { userDataPath } from '../../../desktop/main/files';
 import type { PageRoute } from '../../../desktop/main/page-protocol';
 import { reducedPictures } from '../decoding/decoder';
-import { writeFlushed } from '../durable-files';
 import { contentPath, FOR_GOOD, imageDataURL, imageType, isBareFileName } from '../file-names';
 import { noteArrival } from './asset-arrivals';
 import { endingOf, pictureEnding } from './picture-ending';
-import { copyFlushed } from './plain-pictures';
 
 const THUMB_EDGE = 360;
 /** Larger than the window shows any picture of the library. */

@@ -1,8 +1,8 @@
 import { basename, join } from 'node:path';
 import { isRecord } from '../../../contract/plain';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { exists, replaceFile } from '../../../desktop/main/durable-files';
 import { readUnlinked } from '../../../desktop/main/links';
-import { exists, replaceFile } from '../durable-files';
 
 /** The file that makes a folder a project. Fields of other versions are kept as found. */
 export interface ProjectFile {
