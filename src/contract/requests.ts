@@ -97,7 +97,7 @@ interface SaveTarget {
 interface CanvasRequests {
   'canvas:apiVersion': Call<undefined, number>;
   'canvas:load': Call<ProjectFolder, CanvasLoadResult>;
-  /** The same for a project that nobody waits for. */
+  /** Loads a canvas for which nobody waits. */
   'canvas:readAhead': Call<ProjectFolder, CanvasLoadResult>;
   /** Whether the files still hold the state that a load or a save has answered with this revision. */
   'canvas:isCurrent': Call<{ projectPath: string; revision: number }, boolean>;
@@ -179,7 +179,7 @@ interface ImageRequests {
   'dialog:chooseImages': Call<undefined, ChosenImage[]>;
   'img:writeChosen': Call<{ projectPath: string; place: number }, Outcome<StoredPicture>>;
   'asset:saveImage': Call<{ dataURL: string; label?: string }, Outcome<StoredAsset>>;
-  /** The same for a picture of a project; null where there is none. */
+  /** Stores a picture of a project in the asset library; null where there is none. */
   'asset:copyImage': Call<{ projectPath: string; name: string; label?: string }, StoredAsset | null>;
   'asset:readImage': Call<string, Outcome<{ dataURL: string }>>;
 }

@@ -71,7 +71,10 @@ export function writeJSON(path: string, value: unknown): Promise<void> {
   return writeWhole(path, asJSON(value));
 }
 
-/** The same for a content that is text or bytes already. Only this user of the computer can read it. */
+/**
+ * Writes a file of text or bytes whole. The new content replaces the old in one step, and only this user of the computer
+ * can read it.
+ */
 export function writeWhole(path: string, content: string | Uint8Array): Promise<void> {
   return inTurn(path, () => replace(path, content));
 }
@@ -81,7 +84,7 @@ export function readText(path: string): Promise<string | null> {
   return patiently(() => readTextNow(path));
 }
 
-/** The same for whoever cannot wait. Fails when another program holds the file now. */
+/** A file's text for whoever cannot wait; null when there is no such file. Fails when another program holds it now. */
 export function readTextNow(path: string): string | null {
   try {
     return readFileSync(path, 'utf8');

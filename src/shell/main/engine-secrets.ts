@@ -30,7 +30,10 @@ export async function loadEngineSecrets(): Promise<EngineConfigs | null> {
   }
 }
 
-/** The same for whoever cannot wait until another program lets go of the file. */
+/**
+ * The stored engine settings for whoever cannot wait until another program lets go of the file; null when there are none,
+ * or none that can be read now. Never fails.
+ */
 export function loadEngineSecretsNow(): EngineConfigs | null {
   try {
     return taken(readStored(readTextNow(secretsPath())));

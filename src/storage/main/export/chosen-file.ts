@@ -43,14 +43,14 @@ export function writeChosenFile(path: string, content: string | Uint8Array): Pro
   return inOneStep(path, [(temporary) => writeFlushed(temporary, content)]);
 }
 
-/** The same with what another file holds. */
+/** Copies a file to the chosen one in one step: when the disk is full, what was there before stays as it was. */
 export function copyToChosenFile(path: string, from: string): Promise<void> {
   return inOneStep(path, [(temporary) => copyFlushed(from, temporary)]);
 }
 
 /**
- * The same for what does not fit into one file, or into the memory: each of these writes one. Further files are numbered,
- * and replace none. All of them come, or none does.
+ * Writes in one step what does not fit into one file, or into the memory: each of these writes one. Further files are
+ * numbered, and replace none. All of them come, or none does.
  */
 export function writeChosenFiles(path: string, writers: ((file: FileHandle) => Promise<void>)[]): Promise<void> {
   return inOneStep(

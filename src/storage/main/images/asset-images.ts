@@ -29,7 +29,7 @@ export async function saveAssetImage(dataURL: string, label = ''): Promise<Outco
   }
 }
 
-/** The same for a file's content from a stranger, which is what its bytes say; null for what is no picture. */
+/** Stores a stranger's file in the asset library as what its bytes say; null for what is no picture. */
 export async function saveForeignPicture(bytes: Buffer): Promise<StoredAsset | null> {
   return store(endingOf(bytes), '', (path) => writeFlushed(path, bytes, 'wx'));
 }

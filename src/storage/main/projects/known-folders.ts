@@ -45,7 +45,7 @@ export async function isProjectFolder(folder: unknown): Promise<boolean> {
   return true;
 }
 
-/** The same for what does not wait for a drive. */
+/** Whether the page may name a folder, for what does not wait for its drive. */
 export async function isKnownFolder(folder: unknown): Promise<boolean> {
   if (typeof folder !== 'string' || !isAbsolute(folder)) return false;
   const wanted = resolve(folder);

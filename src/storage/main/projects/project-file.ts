@@ -22,7 +22,10 @@ export function readProjectFile(path: string): Promise<ProjectFile | null> {
   return findProjectFile(path).catch(() => null);
 }
 
-/** The same; fails for a file that only cannot be read now, as in the cloud without a connection. */
+/**
+ * The content of a project file; null when it is missing or names no project. Fails for a file that only cannot be read
+ * now, as in the cloud without a connection.
+ */
 export async function findProjectFile(path: string): Promise<ProjectFile | null> {
   try {
     // Without the mark that some editors put before a text.
