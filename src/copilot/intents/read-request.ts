@@ -37,7 +37,7 @@ const TAKEN_BACK =
 const NEVER_MIND = /^(?:还是)?(?:算了|等等|等一?下|别急)(?:吧|了|啊)?/;
 /** What has to come first: what is said next is for later. */
 const CONDITION = /^(?:等(?!等|一?下|会)|如果|要是|假如|万一|一旦|若是?)(?!.*(?:可以|方便|有空|行)的话$)/;
-/** The same, said afterwards: `等我改完材质`. */
+/** What has to come first, said afterwards: `等我改完材质`. */
 const FIRST = /^等(?!等).*(?:[完好定]|确认|再说).{0,6}$/;
 /** A shorter piece before a blank is no part of its own, unless it orders something. */
 const SHORTEST = 5;

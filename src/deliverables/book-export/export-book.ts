@@ -36,7 +36,10 @@ export function exportLayoutPdf(node: CanvasNode | null, layout?: LayoutConfig):
   });
 }
 
-/** The same as one page of the web, which opens in any browser. */
+/**
+ * Saves a book where the user wants it as one page of the web, which opens in any browser; answers as `exportLayoutPdf`
+ * does.
+ */
 export function exportLayoutWeb(node: CanvasNode | null, layout?: LayoutConfig): Promise<string | null> {
   return exportBook(node, layout, async (book, progress) => {
     const unread: string[] = [];

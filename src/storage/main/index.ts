@@ -12,7 +12,6 @@ export { removeUnfinishedCopies } from './backups/unfinished-copies';
 export { prepareFileThread } from './canvas/file-threads';
 export { startCanvasMaintenance } from './canvas/maintenance';
 export { miniature } from './decoding/decoder';
-export { fileSize } from './durable-files';
 export { chooseFile, writeChosenFiles } from './export/chosen-file';
 export { bookPageRoute } from './export/pdf';
 export { webPartRoute } from './export/web-page';
