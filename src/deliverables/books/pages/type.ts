@@ -55,6 +55,11 @@ const MOST_PARTS = 5000;
 
 let ruler: CanvasRenderingContext2D | null = null;
 
+/** Where a text of some size begins, so that its first line stands on this one. */
+export function topOnLine(line: number, size: number): number {
+  return line - size * ASCENT;
+}
+
 /** Breaks a text into lines as Chinese texts are set. Its box tells where the next one can begin. */
 export function setText(text: string, type: Type, place: TextPlace): PageText {
   const { width, most = 1, least = 1 } = place;
@@ -187,6 +192,7 @@ function laidOut(set: readonly SetLine[], type: Type, place: TextPlace): PageTex
       text,
       x: place.align === 'right' ? place.x - width : place.x,
       y: top + size * ASCENT,
+      width: isStretched ? place.width : width,
       spacing: isStretched ? left / Math.max(1, [...text].length - 1) : 0,
     };
   });
