@@ -41,10 +41,10 @@ const WIDEST = 2.6;
 /** Words are best below the pictures, then among the last ones, then in a column of their own. */
 const LIKES = { below: 1, among: 0.92, beside: 0.85 };
 /** How much a hole counts against the same area of pictures. */
-const HOLE = 0.3;
+const HOLE = 0.5;
 /** A page of which less is used, from its top, looks unfinished. What is missing counts so much. */
 const LEAST_USED = 0.9;
-const UNUSED = 1;
+const UNUSED = 0.8;
 /** No picture should be so many times as large as another, twice as wide and high, unless their shapes are further apart. */
 const MOST_UNEVEN = 4;
 /** How soon pictures of too different sizes are worse than smaller ones. */

@@ -44,6 +44,9 @@ const EVENER = [0.4, 0.45, 0.5, 0.55, 0.6, 0.65, 0.7, 0.75, 0.8, 0.85, 0.9, 0.95
 const segments = new Intl.Segmenter('zh', { granularity: 'word' });
 const ENDING = /^[\s的/、。，．：；！？）］】》」』”’…·,.:;!?)\]%㎡]/u;
 const BEGINNING = /[（［【《「『“‘([A-Za-z0-9一二三四五六七八九十壹与和]$/u;
+const ALONE = /^\p{Script=Han}$/u;
+/** What makes a word of another: 儿童房, 样板间. */
+const SUFFIX = /^[式间房室厅风感区]$/u;
 const NUMBER = /^[A-Za-z0-9一二三四五六七八九十壹]/;
 /** Words of the trade that dictionaries take apart. */
 const OWN_WORDS = /(软装|硬装|精装|整装|户型|全屋|大平层|号楼|号院)/;
@@ -116,11 +119,12 @@ export function wordsOf(text: string): string[] {
     .split(OWN_WORDS)
     .flatMap((part, place) => (place % 2 ? part : Array.from(segments.segment(part), ({ segment }) => segment)));
   const words: string[] = [];
-  for (const part of parts) {
+  for (const [place, part] of parts.entries()) {
     const before = words.at(-1) ?? '';
-    // Two characters on their own are mostly a name that no dictionary has: 云顶, 绿城.
-    const isName = before.length === 1 && part.length === 1 && !NUMBER.test(part);
-    if (before && (isName || ENDING.test(part) || BEGINNING.test(before))) words[words.length - 1] = before + part;
+    // Two characters on their own are mostly a name that no dictionary has: 云顶, 入户.
+    const isName = ALONE.test(parts[place - 1] ?? '') && ALONE.test(part) && !NUMBER.test(part);
+    const belongs = isName || ENDING.test(part) || SUFFIX.test(part) || BEGINNING.test(before);
+    if (before && belongs) words[words.length - 1] = before + part;
     else words.push(part);
   }
   return words;
