@@ -21,7 +21,7 @@ const CAPTION_LEADING = 1.4;
 const USUAL_SHAPE = 1.5;
 
 /** Columns of words are tried in such steps. */
-const STEP = 8;
+const STEP = 16;
 
 /** Pictures, each whole and with its caption, and the page's words with them. */
 export async function mediaPieces(page: MediaPage, book: Book, sheet: Sheet): Promise<PagePiece[]> {
