@@ -32,7 +32,7 @@ const PARAGRAPH_GAP = 0.5;
 /** Lines are stretched by no more than this part of their width. */
 const MOST_STRETCH = 0.08;
 /** To take in a last line of one or two characters, a paragraph's lines are made so much longer, or shorter. */
-const TIGHTER = [1, 1.012, 1.024, 1.036, 0.95];
+const TIGHTER = [1.012, 1.024, 1.036, 0.95];
 const FORLORN = 3;
 
 /** How much smaller a text is set at each try. */
@@ -90,10 +90,8 @@ export function setTitle(text: string, type: Type, place: TextPlace): PageText {
     const sized = { ...type, size };
     const lines = titleLines(whole, sized, width);
     if (lines.length > most) continue;
-    const even = EVENER.map((part) => titleLines(whole, sized, width * part)).find(
-      ({ length }) => length === lines.length,
-    );
-    return setText((even ?? lines).join('\n'), sized, place);
+    const even = EVENER.find((part) => titleLines(whole, sized, width * part).length === lines.length) ?? 1;
+    return setText(titleLines(whole, sized, width * even).join('\n'), sized, place);
   }
   return setText(whole, type, place);
 }
@@ -179,9 +177,11 @@ function linesIn(paragraphs: readonly string[], type: Type, width: number, most:
 
 /** No paragraph ends with a line of one character if its other lines can take that in. */
 function withoutForlornEnd(paragraph: string, width: number, measure: Measure): string[] {
-  const settings = TIGHTER.map((factor) => linesOf(paragraph, width * factor, measure).map((line) => line.trimEnd()));
-  const [usual = []] = settings;
-  return settings.find((lines) => lines.length === 1 || (lines.at(-1) ?? '').length >= FORLORN) ?? usual;
+  const brokenAt = (factor: number) => linesOf(paragraph, width * factor, measure).map((line) => line.trimEnd());
+  const usual = brokenAt(1);
+  const isFine = (lines: readonly string[]) => lines.length === 1 || (lines.at(-1) ?? '').length >= FORLORN;
+  if (isFine(usual)) return usual;
+  return TIGHTER.map(brokenAt).find(isFine) ?? usual;
 }
 
 function laidOut(set: readonly SetLine[], type: Type, place: TextPlace): PageText {
