@@ -51,6 +51,8 @@ export interface Plan {
   kind: PlanKind;
   title: string;
   pictures: readonly PlannedPicture[];
+  /** It is wanted beside what was ordered before, and takes the place of none. */
+  isAdded?: boolean;
   details(): readonly Detail[];
   /** What the user should know first. */
   notes(): readonly string[];
@@ -77,6 +79,8 @@ export interface PlanWork {
   nodeIds: readonly string[] | null;
   words: string;
   hasFailed: boolean;
+  /** The nodes that it has made when it was carried out last. */
+  madeIds: readonly string[];
   /** It has been carried out in part. */
   isBegun: boolean;
   steps: readonly PlanStep[];

@@ -3,7 +3,7 @@ import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { mergedInputs } from '../../generation/runs/merged-inputs';
-import type { Unclear } from '../intents/choose-pictures';
+import type { Unclear } from '../intents/order-for';
 import { type WorkflowNodeDescriptor, workflowNodeDescriptor } from '../workflows/steps';
 import { newPlan } from './new-plan';
 import type { Plan } from './plan';
