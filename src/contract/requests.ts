@@ -245,6 +245,11 @@ interface ImageFileRequests {
   'clipboard:clear': Call<undefined, void>;
 }
 
+interface ConversationRequests {
+  /** What `conversations:keep` has left of the assistant's conversations. */
+  'conversations:kept': Call<undefined, string | null>;
+}
+
 /** Everything that the window can ask of the main process. */
 export interface Requests
   extends WindowRequests,
@@ -262,6 +267,7 @@ export interface Requests
     ThumbRequests,
     ImageFileRequests,
     ProductRequests,
+    ConversationRequests,
     ServiceRequests,
     ImageServiceRequests,
     UpdateRequests {}
@@ -278,6 +284,7 @@ export interface Messages {
   bootlog: string;
   'project:keepTabs': { accountId: string; text: string };
   'bought:keep': string;
+  'conversations:keep': string;
   /** The page has taken the close request and will answer it. */
   'window:close-taken': undefined;
   /** Brings the window to the front, for a question that the user does not expect where they are. */
