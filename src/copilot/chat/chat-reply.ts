@@ -1,12 +1,13 @@
 import { chatPreviewDataURL } from '../../canvas/stage/media/outputs';
 import { nodeById } from '../../canvas/stage/node-list';
-import { addCost } from '../../orders/log/generation-log';
-import { EngineError } from '../../providers/engine-error';
+import type { ProjectScope } from '../../canvas/stage/project-scope';
+import { askFor, registerWords, type WordsPlace } from '../../orders/answers-in-words';
 import { type ChatPart, chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
 import { joined, placeNumber } from '../../shell/texts';
 import { type CopilotAttachment, contextPictures } from '../context/image-context';
-import type { ConversationMessage } from '../conversation/stored-conversations';
+import { currentSession, putAnswer } from '../conversation/sessions';
+import { type CopilotConversation, conversationsOf } from '../conversation/stored-conversations';
 import { fallbackReply } from './fallback-reply';
 import { plainWords } from './plain-words';
 
@@ -22,37 +23,60 @@ const VISION_ATTACHMENT_QUALITY = 0.84;
 /** Read at the same time. */
 const VISION_LOAD_CONCURRENCY = 2;
 
+/** Where an answer belongs: below the question that was asked then. */
+interface ReplyPlace extends WordsPlace {
+  conversation: string;
+  askedAt: number;
+}
+
+/** As it is called in questions that lie on the disk, and in the log of what was bought. */
+const STEP = 'assistant-reply';
+const JOB = 'vizu 对话';
+
+/** An answer that was paid for gets to its question through a crash, too. */
+export function startReplies(): void {
+  registerWords<ReplyPlace, string>(STEP, {
+    job: JOB,
+    read: plainWords,
+    put({ conversation: id, askedAt }, words) {
+      const session = currentSession();
+      const to = conversationsOf(session?.scope.project).find((each) => each.id === id);
+      if (session && to) putAnswer(session, words, to, askedAt);
+    },
+  });
+}
+
 /**
- * What a model answers to a request that orders nothing. `before` is what was said until then. Fails as the model's service
- * does.
+ * What a model answers to a request that orders nothing, the last one in a conversation. Without a model, there are fixed words.
+ * Fails as the model's service does.
  */
 export async function chatReply(
-  text: string,
-  before: readonly ConversationMessage[],
+  scope: ProjectScope,
+  { id: conversation, messages }: CopilotConversation,
   say: (words: string) => void,
 ): Promise<string> {
+  const { text = '', at: askedAt = 0 } = messages.at(-1) ?? {};
+  const before = messages.slice(-1 - MOST_BEFORE, -1);
   const target = loadVisionConfig();
   if (!target) return fallbackReply(text);
+  const { engineId, model } = target;
   const pictures = contextPictures();
   const previews = await readPreviews(pictures, (done) => say(`正在读取画布图片 · ${done}/${pictures.length}`));
   const asked = `${contextText(pictures, previews)}\n\n用户要求：${text}`;
   say('正在理解图片与画布上下文…');
-  const log = () => addCost(target.engineId, 0, target.model, 'vizu 对话');
-  const asking = chat(target.engineId, {
-    model: target.model,
-    maxTokens: MOST_WORDS,
-    messages: [
-      { role: 'system', content: SYSTEM },
-      ...before.slice(-MOST_BEFORE).map(({ role, text: content }) => ({ role, content })),
-      { role: 'user', content: [{ type: 'text', text: asked }, ...pictureParts(pictures, previews)] },
-    ],
-  });
-  const answer = await asking.catch((failure) => {
-    if (failure instanceof EngineError && failure.mayBeBilled) log();
-    throw failure;
-  });
-  log();
-  return plainWords(answer);
+  const place: ReplyPlace = { step: STEP, conversation, askedAt, cost: { engineId, model, what: JOB } };
+  return askFor<string>(scope, place, (delivery) =>
+    chat(engineId, {
+      model,
+      maxTokens: MOST_WORDS,
+      delivery,
+      messages: [
+        { role: 'system', content: SYSTEM },
+        ...before.map(({ role, text: content }) => ({ role, content })),
+        { role: 'user', content: [{ type: 'text', text: asked }, ...pictureParts(pictures, previews)] },
+      ],
+    }),
+  );
 }
 
 /** The pictures as small JPEGs in their order; empty for one that cannot be read. */

@@ -3,7 +3,15 @@ import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
 import { chatReply } from '../chat/chat-reply';
 import { contextPictures } from '../context/image-context';
-import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
+import {
+  appendMessage,
+  isShown,
+  putAnswer,
+  record,
+  type Session,
+  showEntry,
+  showProgress,
+} from '../conversation/sessions';
 import { isUnclear } from '../intents/order-for';
 import { type Request, readSentence, wantsUndo } from '../intents/read-request';
 import { detectPlan } from '../plans/detect-plan';
@@ -28,13 +36,12 @@ export async function send(session: Session, said: string): Promise<void> {
   const text = said.trim();
   if (!text || session.isBusy) return;
   const { conversation } = session;
-  const before = [...conversation.messages];
   appendMessage(session, 'user', text);
   const answer = (words: string) => appendMessage(session, 'assistant', words, conversation);
   const waiting = waitingPlan(session);
   if (session.isTalk && GO_ON.test(text)) {
     if (waiting) answer('要执行上面的计划，请按卡片上的按钮，或说「继续运行」。');
-    else await talk(session, text, before);
+    else await talk(session);
     return;
   }
   if (wantsUndo(text)) {
@@ -54,7 +61,7 @@ export async function send(session: Session, said: string): Promise<void> {
       answer(
         lastPlan(session) ? '上一个任务已经结束，没有等待确认的计划。' : '现在没有等待确认的计划。请告诉我要做什么。',
       );
-    else await talk(session, text, before);
+    else await talk(session);
   } else {
     const corrected = waiting && saysMore(request, waiting) ? waiting : null;
     const wanted = corrected ? `${corrected.request}，${text}` : text;
@@ -130,14 +137,15 @@ function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string },
 }
 
 /** The answer comes into the conversation in which it was asked for. */
-async function talk(session: Session, text: string, before: Session['conversation']['messages']): Promise<void> {
-  const { conversation } = session;
+async function talk(session: Session): Promise<void> {
+  const { conversation, scope } = session;
+  const askedAt = conversation.messages.at(-1)?.at ?? 0;
   const progress = showProgress(session, '正在理解当前上下文…');
-  const words = await chatReply(text, before, progress.say).catch(
+  const words = await chatReply(scope, conversation, progress.say).catch(
     (failure) => `对话模型调用失败：${failureText(failure)}`,
   );
   progress.end();
-  appendMessage(session, 'assistant', words, conversation);
+  putAnswer(session, words, conversation, askedAt);
   session.isTalk = isShown(session, conversation) && loadVisionConfig() !== null;
 }
 

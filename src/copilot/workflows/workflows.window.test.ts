@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { buildCard, cardRecord } from '../../canvas/cards/card';
 import { setSelection } from '../../canvas/editing/selection/selection';
+import { removeEdges } from '../../canvas/graph/edge-changes';
 import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
@@ -132,6 +133,27 @@ test('each node works from what the one before it has made; what waits for the u
   expect(await runWorkflowByIds(['generator'])).toMatchObject({ ok: false, summary: { failed: 1, success: 0 } });
   expect(await runGeneratorById('camera 0')).toMatchObject({ ok: false, error: '生成节点不存在' });
   await expect(runUpscaleByIds(['generator'])).rejects.toThrow('没有可用于高清放大的图片');
+});
+
+test('a node that would order more than was announced is not run', async () => {
+  const first = await putGenerator(1, { batch: 2 });
+  await nodeKind('generator')?.build({ id: 'second', type: 'generator', params: first.vdParams }, { deferMedia: true });
+  afterMutation();
+  connect({ from: 'generator', to: 'second', port: 'structure' });
+  const ids = ['generator', 'second'];
+  expect((await runWorkflowByIds(ids, { goesOn: true })).ok).toBe(true);
+  expect(engine.calls.length).toBe(6);
+  // Another picture takes the place of the first one: all that follows from it would be made anew.
+  await putPhotograph({ id: 'other' });
+  removeEdges(({ from }) => from === 'camera 0');
+  connect({ from: 'other', to: 'generator', port: 'structure' });
+  const announced = picturesAhead(ids, { goesOn: true });
+  const { results } = await runWorkflowByIds(ids, { goesOn: true });
+  expect(engine.calls.length).toBeLessThanOrEqual(6 + announced);
+  expect([announced, results.second]).toEqual([
+    2,
+    expect.objectContaining({ status: 'failed', message: expect.stringContaining('4 张') }),
+  ]);
 });
 
 test('a stop takes effect before the next node, and says what still comes; going on buys only that', async () => {
