@@ -84,7 +84,7 @@ const TASKS: readonly (readonly [Task, RegExp])[] = [
   ['upscale', /放/],
   [
     'render',
-    /渲|[做要][再号这选全各余房数貌的成做要]*[图貌数]|再做[号这]|成[的数]*[图貌]|换[再的数]*[貌数]|[号房这]+[的图全再]*跑|跑[号房这]/,
+    /渲|[做要][再号这选全各余房数貌的成做要]*[图貌数]|再做[号这]|成[的数]*[图貌]|换[再的数]*[貌数]|[号房这]+[的图全再]*跑|跑[号房这数]/,
   ],
   ['run', /跑.*[流选]|流.*跑|跑/],
 ];
@@ -107,25 +107,24 @@ const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧/;
 
 function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   const isAsked = isQuestion || MAYBE.test(text);
-  if (/问/.test(signs) || (isAsked && !POLITE.test(text))) return 'question';
+  if (/问/.test(signs) || /能.*几[张个版]/.test(text) || (isAsked && !POLITE.test(text))) return 'question';
   if (/若/.test(signs) && !/旁/.test(signs)) return 'later';
   const found = taskIn(signs);
   if (!found) return /[过障]/.test(signs) ? 'told' : 'plain';
   const { task, verb, before, after } = found;
   if (/不[再续全这号房图选的]*$/.test(before) || /^了?[不停外]了?$/.test(after)) return 'refused';
-  const isStrange = /[过人旁障]/.test(before) || (/生/.test(before) && !ASKING.test(text));
-  const isTold =
-    task !== 'mark' && (/[过误障]|的生+$/.test(after) || (/^的/.test(after) && (task !== 'render' || after !== '的')));
-  // `出图了` tells, `把这些都渲了` orders.
+  // `渲染的图` names something, and `出图了` tells of it; `把这些都渲了` orders.
+  const isNoun =
+    /[把将](?:渲|放大|排版)/.test(text) || (/^的/.test(after) && (task !== 'render' || /渲的./.test(verb + after)));
   const isDone = /了/.test(after) && !ASKING.test(text);
-  const isNoun = /[把将](?:渲|放大|排版)/.test(text);
-  if (/生/.test(signs) && !/[渲放提排圈跑]/.test(verb)) return 'plain';
-  const isOfOther = /生/.test(signs) && task === 'upscale';
-  if (isStrange || isTold || isDone || isNoun || isOfOther || /不/.test(verb)) return 'told';
+  const isTold = /[过人旁障]/.test(before) || /[过误障]|的生+$/.test(after) || /不(?!貌)/.test(before + verb);
+  const isStrange = /生/.test(signs);
+  if (task !== 'mark' && (isNoun || isDone || isTold || (isStrange && /upscale|run/.test(task)))) return 'told';
+  if (isStrange && !/[渲提排圈跑]/.test(verb)) return 'plain';
   // A room that is to be enlarged can be the room itself.
   const isUnsure = task === 'upscale' && /房/.test(signs) && !/[图这数号倍貌]/.test(signs);
   // `客厅要夜景` can be what somebody thinks, and `软装` a word.
-  const isHalf = /^要[^图]*$|^软单?$/.test(verb);
+  const isHalf = /^要[^图]*$|^软单?$/.test(verb) || (/生/.test(before) && !ASKING.test(text));
   return isAsked || isUnsure || isHalf ? 'asked' : 'ordered';
 }
 
@@ -174,7 +173,7 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
       clause.unwanted.push(look);
       continue;
     }
-    const wished = meaning || said.replace(/(?<!式)$/, '风');
+    const wished = meaning || said.replace(/(?<![式风格])$/, '风');
     clause.isSeveral ||= !/换|成.*成/.test(signs) && (clause.looks[look] ?? wished) !== wished;
     clause.looks[look] = wished;
   }
@@ -183,7 +182,7 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
 
 /** `2-3张`, `两三张` and `几张` leave it open. */
 function amountOf(text: string): number {
-  return /几|[到至~-]|[一二两三四五六七八九]{2}/.test(text) ? -1 : numberIn(text);
+  return /几|[到至~-]|[一二两三四五六七八九]{2}/.test(text) ? -1 : numberIn(text) || 1;
 }
 
 function unheardIn(words: readonly Word[]): string {

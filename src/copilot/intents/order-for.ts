@@ -61,8 +61,11 @@ export function orderFor<Picture extends PictureAtHand>(
   if (task === 'run' || (task === 'layout' && !atHand.length)) return { request, pictures: [], each: 1 };
   if (!atHand.length) return NO_PICTURES;
   // Once it is said what is to be done with which ones, others are only spoken of.
-  const isNamed = orders.some(({ signs, meant }) => names(meant) || /[这全]/.test(signs)) || task !== 'render';
-  const about = parts.filter((part) => orders.includes(part) || !isNamed || !part.unheard);
+  const isNamed = orders.some(({ signs, meant, count }) => names(meant) || /全/.test(signs) || count > 1);
+  const isOne = orders.some(({ count }) => count === 1);
+  const about = parts.filter(
+    (part) => orders.includes(part) || !part.unheard || (!isNamed && (task === 'render' || isOne)),
+  );
   const pictures = picturesOf(about, request, atHand, selectedIds);
   if (isUnclear(pictures)) return pictures;
   if (isHalf && !parts.some(({ signs }) => /[貌数再]/.test(signs))) return NO_TASK;

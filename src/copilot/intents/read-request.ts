@@ -113,7 +113,9 @@ function requestOf(said: Clause[]): Request | null {
       .some(({ mood, task, out }) => mood === 'refused' && task === order.task && !names(out));
   const wanted = said.filter((each) => /ordered|asked/.test(each.mood) && !READY.test(each.text) && !isCalledOff(each));
   const [first] = wanted;
-  const isPutOff = said.some(({ mood, task }) => mood === 'later' && !task);
+  const isPutOff = said.some(
+    ({ mood, task, signs, meant }) => mood === 'later' && !task && !/余/.test(signs) && !names(meant),
+  );
   // `渲染客厅，电脑死机了` tells what has happened.
   const isTrouble = said
     .slice(said.findLastIndex((each) => wanted.includes(each)))
@@ -135,7 +137,7 @@ function requestOf(said: Clause[]): Request | null {
     task,
     isAsked: orders.every(({ mood }) => mood === 'asked') || said.some(({ mood }) => mood === 'question'),
     isHalf: !first,
-    isAgain: parts.some(({ signs }) => /[再换]/.test(signs)),
+    isAgain: parts.some(({ signs, text }) => /[再换]/.test(signs) || /重[做来渲]/.test(text)),
     isAdded: parts.some(({ signs, text }) => /再.?数/.test(signs) && !/重/.test(text)),
     said,
     orders: first ? orders : parts,
