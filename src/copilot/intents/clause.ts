@@ -100,14 +100,15 @@ export function taskIn(signs: string) {
 
 /** A question that asks for something to be done. */
 const POLITE =
-  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦)|(?:好|可以|行)(?:吗|么|不好|不行)$/;
+  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|再|换|改|变)|(?:好|可以|行)(?:吗|么|不好|不行)$/;
 const MAYBE = /吗$|么$|嘛$|行不行|好不好|可不可以|能不能|可否|能否/;
 /** Words that ask for something, and not only name it. */
 const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧/;
 
 function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   const isAsked = isQuestion || MAYBE.test(text);
-  if (/问/.test(signs) || /能.*几[张个版]/.test(text) || (isAsked && !POLITE.test(text))) return 'question';
+  const isChoice = /貌.*貌/.test(signs) && text.includes('还是');
+  if (/问/.test(signs) || isChoice || /能.*几[张个版]/.test(text) || (isAsked && !POLITE.test(text))) return 'question';
   if (/若/.test(signs) && !/旁/.test(signs)) return 'later';
   const found = taskIn(signs);
   if (!found) return /[过障]/.test(signs) ? 'told' : 'plain';
@@ -115,17 +116,21 @@ function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   if (/不[再续全这号房图选的]*$/.test(before) || /^了?[不停外]了?$/.test(after)) return 'refused';
   // `渲染的图` names something, and `出图了` tells of it; `把这些都渲了` orders.
   const isNoun =
-    /[把将](?:渲|放大|排版)/.test(text) || (/^的/.test(after) && (task !== 'render' || /渲的./.test(verb + after)));
+    /[把将](?:渲|放大|排版)/.test(text) ||
+    (/^的/.test(after) && (task !== 'render' || /渲的./.test(verb + after))) ||
+    /的[这果号]/.test(after);
   const isDone = /了/.test(after) && !ASKING.test(text);
   const isTold = /[过人旁障]/.test(before) || /[过误障]|的生+$/.test(after) || /不(?!貌)/.test(before + verb);
   const isStrange = /生/.test(signs);
   if (task !== 'mark' && (isNoun || isDone || isTold || (isStrange && /upscale|run/.test(task)))) return 'told';
   if (isStrange && !/[渲提排圈跑]/.test(verb)) return 'plain';
-  // A room that is to be enlarged can be the room itself.
-  const isUnsure = task === 'upscale' && /房/.test(signs) && !/[图这数号倍貌]/.test(signs);
+  // Who enlarges something to look at it can mean the view, and a room can be the room itself.
+  const isUnsure = task === 'upscale' && (/看/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs)));
   // `客厅要夜景` can be what somebody thinks, and `软装` a word.
-  const isHalf = /^要[^图]*$|^软单?$/.test(verb) || (/生/.test(before) && !ASKING.test(text));
-  return isAsked || isUnsure || isHalf ? 'asked' : 'ordered';
+  const isHalf = /^要[^图]*$|^软单?$|^换[再的]*数$/.test(verb) || (/生/.test(before) && !ASKING.test(text));
+  // `继续跑` is meant for what waits.
+  const isOfWaiting = task === 'run' && /续/.test(signs);
+  return isAsked || isUnsure || isHalf || isOfWaiting ? 'asked' : 'ordered';
 }
 
 /** Which pictures are left out. */

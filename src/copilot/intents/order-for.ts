@@ -85,6 +85,9 @@ function picturesOf<Picture extends PictureAtHand>(
   const isDone = ({ mood, task }: Clause) => mood === 'told' && !!task;
   const but = joined(said.flatMap((part) => (isRest || isDone(part) ? [part.out, part.meant] : part.out)));
   const meant = isRest ? joined([]) : joined(about.map((part) => part.meant));
+  // `保留吊顶，其余渲成现代风` is of the rest of the room.
+  const isOfRoom = atHand.length === 1 || said.some(({ signs }) => /留/.test(signs));
+  if (isRest && !names(but) && !isOfRoom) return unclear('不清楚剩下的是哪几张。');
   const missing = [...meant.numbers, ...but.numbers].find((number) => Math.abs(number) > atHand.length || !number);
   if (missing === 0) return unclear('不清楚是哪几张。');
   if (missing) {
@@ -160,7 +163,8 @@ function eachOf(
   const each = wishes.findLast((wish) => wish.each)?.each || 1;
   if (each < 0) return { error: '张数不明确', text: '要出几张？请说一个数字，例如「每张出 2 张」。' };
   if (!Number.isInteger(each)) {
-    return unclear(`不清楚要从 ${pictures.length} 张图片里的哪一张出图。要都出，可以说「每张出一张」。`);
+    const text = `要从 ${pictures.length} 张图片里的哪一张出图？请说明是第几张；要都出，可以说「每张出一张」。`;
+    return { error: '图片不明确', text };
   }
   return each <= MOST_OF_EACH ? each : unclear(`每张图片一次最多出 ${MOST_OF_EACH} 张，你提到的是 ${each} 张。`);
 }

@@ -57,17 +57,20 @@ export function clausesOf(sentence: string): Clause[] {
 /** `提取软装并做成方案册` orders two things, and `只渲染客厅不渲染主卧` says what is not meant. */
 function apart(words: readonly Word[], isQuestion: boolean): Clause[] {
   const isAsked = isQuestion || words.some(({ sign }) => sign === '问');
+  const isStop = words[0]?.sign === '停';
   for (const [place, { sign }] of words.entries()) {
     const [before, after] = [words.slice(0, place), words.slice(sign === '接' ? place + 1 : place)];
     const [one, other] = [taskOf(before), taskOf(after)];
-    const isJoined = /[接再]/.test(sign) && !!one && !!other && one !== other;
-    const isOther =
-      !!other && one !== other && ((!!one && before.at(-1)?.sign === '了') || (place > 0 && words[0]?.sign === '停'));
+    // `背景换成雪山再出一张` says first what is to be different.
+    const isWish = before.some((word) => word.sign === '换') && before.some((word) => word.sign === '生');
+    const isNext = !!other && one !== other;
+    const isJoined = isNext && /[接再]/.test(sign) && (!!one || isWish);
+    const isOther = isNext && place > 0 && (isStop || (!!one && before.at(-1)?.sign === '了'));
     if (!isJoined && !isOther && !(one && sign === '不' && after.length > 1)) continue;
-    const [clause, ...next] = [readClause(before, isAsked), ...apart(after, isAsked)];
-    const told = [clause, ...next].find(({ mood }) => /told|later|refused/.test(mood));
+    const clauses = [readClause(before, isAsked), ...apart(after, isAsked)];
+    const told = clauses.find(({ mood }) => /told|later|refused/.test(mood));
     // What is said of the one holds for the other, too.
-    return isJoined && told ? [clause, ...next].map((each) => ({ ...each, mood: told.mood })) : [clause, ...next];
+    return isJoined && told ? clauses.map((each) => ({ ...each, mood: told.mood })) : clauses;
   }
   return words.length ? [readClause(words, isAsked)] : [];
 }
@@ -77,7 +80,8 @@ function taskOf(words: readonly Word[]): Task | undefined {
   return taskIn(signs.replace(/[虚礼]/g, ''))?.task;
 }
 
-const GO = /^(?=.*(?:[续跑]|余.*做))[续跑再余全了的做渲放提排]*$/;
+/** `都可以` and `行了` can mean the opposite. */
+const GO = /^(?=.*(?:[续跑]|余.*做))(?!.*(?:[再全]续|续了$))[续跑再余全了的做渲放提排]*$/;
 const STOP = /^(?=.*[停不])[停不再做要续了]*$|^误$/;
 /** What had to come first is there: `材质改好了`. */
 const READY = /(?<!就)[好完定齐]了$/;
@@ -126,6 +130,8 @@ function requestOf(said: Clause[]): Request | null {
   const rest = said.filter(({ mood, task: other }) => mood === 'plain' || (mood === 'told' && !other));
   const kept = rest.filter(({ signs }) => /留/.test(signs));
   const more = rest.filter((each) => !kept.includes(each) && !READY.test(each.text));
+  // `第一张是夜景` and `做了两张效果图` tell what is there.
+  if (!first && more.some(({ signs }) => /[号房图这全]续|[做换要]了/.test(signs))) return null;
   if (!first && !more.some(({ signs }) => /[貌数号房这选果余再]/.test(signs))) return null;
   if (!first && !(more.length === said.length && more.every(({ mood, unheard }) => mood === 'plain' && !unheard)))
     return null;
