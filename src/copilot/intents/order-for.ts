@@ -1,4 +1,4 @@
-import type { Clause, Places } from './clause';
+import type { Clause, Look, Places } from './clause';
 import { names, type Request } from './read-request';
 
 /** A picture that a request can be about. */
@@ -70,6 +70,7 @@ export function orderFor<Picture extends PictureAtHand>(
   if (isUnclear(pictures)) return pictures;
   if (isHalf && !parts.some(({ signs }) => /[貌数再]/.test(signs))) return NO_TASK;
   if (task !== 'render') return { request, pictures, each: 1 };
+  if (isTwofold(about, request.said)) return UNEVEN;
   const each = eachOf(about, pictures, atHand);
   return typeof each === 'number' ? { request, pictures, each } : each;
 }
@@ -130,6 +131,21 @@ function picturesOf<Picture extends PictureAtHand>(
     error: '图片数量不明确',
     text: `当前附件中有 ${atHand.length} 张图片，但你提到的是 ${count} 张。${most}请重新在画布选中需要的 ${count} 张，或调整附件区后再发送。`,
   };
+}
+
+/** `两张夜景，再来一张黄昏` wants two things, unless the one is said to take the place of the other. */
+function isTwofold(about: readonly Clause[], said: readonly Clause[]): boolean {
+  return about.some((part, place) => {
+    const before = about[place - 1];
+    if (
+      !before ||
+      said.slice(said.indexOf(before) + 1, said.indexOf(part) + 1).some(({ signs }) => /误|换|^不/.test(signs))
+    )
+      return false;
+    const isOther = ([look, meaning]: [string, string]) => (before.looks[look as Look] ?? meaning) !== meaning;
+    const isOtherAmount = before.wanted > 0 && part.wanted > 0 && before.wanted !== part.wanted;
+    return isOtherAmount || Object.entries(part.looks).some(isOther);
+  });
 }
 
 /** How many results each picture is to have: in one plan they are as many, and all alike. */

@@ -98,7 +98,7 @@ export function readSentence(sentence: string): Reading {
   const from = all.findLastIndex(
     ({ signs }, place) => STOP.test(signs) && (signs !== '误' || place === all.length - 1),
   );
-  const said = all.slice(from + 1).filter(({ signs }) => signs && !isAside(signs));
+  const said = all.slice(from + 1).filter(({ signs }) => signs && (signs === '误' || !isAside(signs)));
   const isRefused = said.every(({ mood, out }) => mood === 'refused' && !names(out));
   const isStop = isRefused && all.some(({ signs }) => /[停不误]/.test(signs));
   return { isGo, isStop, request: isStop ? null : requestOf(said) };
@@ -137,20 +137,28 @@ function requestOf(said: Clause[]): Request | null {
     return null;
   const parts = said.filter((each) => orders.includes(each) || more.includes(each));
   const looks: Request['looks'] = Object.assign({}, ...parts.map((part) => part.looks));
-  const isUnheard = ({ mood, unheard, unwanted }: Clause) =>
-    (!!unheard && (mood === 'plain' || task === 'render')) || unwanted.some((look) => !looks[look]);
+  const isUnheard = ({ text, mood, unheard, unwanted }: Clause) =>
+    (!!unheard && !READY.test(text) && (mood === 'plain' || (mood === 'told' && task === 'render'))) ||
+    unwanted.some((look) => !looks[look]);
   return {
     task,
     isAsked: orders.every(({ mood }) => mood === 'asked') || said.some(({ mood }) => mood === 'question'),
     isHalf: !first,
-    isAgain: parts.some(({ signs, text }) => /[再换]/.test(signs) || /重[做来渲]/.test(text)),
+    isAgain:
+      parts.some(({ signs, text }) => /[再换]/.test(signs) || /重[做来渲]/.test(text)) ||
+      kept.some(({ signs, meant, unheard }) => !unheard && !names(meant) && !/余/.test(signs)),
     isAdded: parts.some(({ signs, text }) => /再.?数/.test(signs) && !/重/.test(text)),
     said,
     orders: first ? orders : parts,
     parts,
     looks,
     keep: kept.flatMap(({ text, unheard }) => (unheard ? text : [])),
-    unheard: [...orders.flatMap(({ unheard }) => unheard || []), ...more.filter(isUnheard).map(({ text }) => text)],
+    unheard: [
+      ...orders.flatMap((each) => each.unheard || []),
+      ...said
+        .filter((each) => !kept.includes(each) && !wanted.includes(each) && isUnheard(each))
+        .map(({ text }) => text),
+    ],
     next: [...new Set(wanted.flatMap((each) => each.task ?? []))].filter((each) => each !== task),
   };
 }

@@ -529,8 +529,11 @@ test('what is ordered once more begins with what was made last', async () => {
   await made('风格换成奶油风，其他不变', 4);
   expect(details()).toMatchObject({ 风格: '奶油风', 时段天气: '黄昏 · 暖光' });
   // Whoever says nothing of it begins with the recipe.
-  await made('渲染这张', 5);
+  localStorage.setItem('vd_copilot_mode', 'confirm');
+  await say('渲染这张');
   expect(details()).toMatchObject({ 时段天气: '中午 · 晴朗' });
+  await say('改成两张');
+  expect(details()).toMatchObject({ 生成数量: '2 张（每张 2 个结果）', 时段天气: '中午 · 晴朗' });
 });
 
 test('a wish that nobody can carry out is named, and stops what would be ordered by itself', async () => {

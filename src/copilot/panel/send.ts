@@ -17,6 +17,7 @@ import { type Request, readSentence, wantsUndo } from '../intents/read-request';
 import { detectPlan } from '../plans/detect-plan';
 import type { Plan, PlanKind, PlanWork } from '../plans/plan';
 import { carryOutPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
+import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
 
 const TASKS: Record<PlanKind, string> = {
@@ -54,30 +55,43 @@ export async function send(session: Session, said: string): Promise<void> {
     // Who only wants a moment goes on with it.
     if (!/等/.test(text)) dropPlans(session);
     answer(refusalNoted());
-  } else if (isGo && waiting && isOfWaiting && copilotMode() !== 'chat') {
-    void carryOutPlan(session, waiting);
-  } else if (!request) {
-    if (isGo)
-      answer(
-        lastPlan(session) ? '上一个任务已经结束，没有等待确认的计划。' : '现在没有等待确认的计划。请告诉我要做什么。',
-      );
-    else await talk(session);
+  } else if (isGo && waiting && isOfWaiting) {
+    if (copilotMode() === 'chat') answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
+    else void carryOutPlan(session, waiting);
+  } else if (request) {
+    await plan(session, text, request, answer);
+  } else if (isGo) {
+    goOnWithSelected(session, text, answer);
   } else {
-    const corrected = waiting && saysMore(request, waiting) ? waiting : null;
-    const wanted = corrected ? `${corrected.request}，${text}` : text;
-    const detected = await detectPlan(
-      corrected ? (readSentence(wanted).request ?? request) : request,
-      justMade(session),
-    );
-    if (isUnclear(detected)) {
-      answer(detected.text);
-      return;
-    }
-    if (corrected) replacePlan(session, corrected);
-    offer(session, detected, wanted);
-    const later = detected.next.map((task) => `「${TASKS[task]}」`).join('、');
-    if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
+    await talk(session);
   }
+}
+
+/** Offers what is ordered, or says why that is not possible. */
+async function plan(session: Session, text: string, request: Request, answer: (words: string) => void): Promise<void> {
+  const waiting = waitingPlan(session);
+  const corrected = waiting && saysMore(request, waiting) ? waiting : null;
+  const wanted = corrected ? `${corrected.request}，不对，${text}` : text;
+  const whole = corrected ? (readSentence(wanted).request ?? request) : request;
+  // What is to be otherwise is what was planned, and not what was made before.
+  const isAgain = corrected ? !!readSentence(corrected.request).request?.isAgain : request.isAgain;
+  const detected = await detectPlan({ ...whole, isAgain }, justMade(session));
+  if (isUnclear(detected)) {
+    answer(detected.text);
+    return;
+  }
+  if (corrected) replacePlan(session, corrected);
+  offer(session, detected, wanted);
+  const later = detected.next.map((task) => `「${TASKS[task]}」`).join('、');
+  if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
+}
+
+/** Where nothing has been planned yet, what is selected can be a workflow that was left in the middle. */
+function goOnWithSelected(session: Session, text: string, answer: (words: string) => void): void {
+  const selected = lastPlan(session) || !/继续|接着/.test(text) ? null : workflowPlan();
+  if (!selected) answer('现在没有等待确认的计划。需要时请告诉我要做什么。');
+  else if (isUnclear(selected)) answer(`现在没有等待确认的计划。${selected.text}`);
+  else offer(session, { plan: selected, doubt: '请先看一下要运行什么' }, '');
 }
 
 /** Ends what is under way for whoever says so; answers whether they did. */

@@ -40,21 +40,25 @@ export async function detectPlan(request: Request, made: readonly string[]): Pro
   const planned = await planFor(order);
   if (isUnclear(planned)) return planned;
   const beyond = request.unheard.map((words): Detail => [words, '引擎收不到这条要求']);
+  const lacking = beyond.length ? `引擎收不到${request.unheard.map((words) => `「${words}」`).join('')}` : '';
   const plan = { ...planned, isAdded: request.isAdded, details: () => [...planned.details(), ...beyond] };
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
-  return { plan, doubt: beyond.length ? '有要求做不到' : request.isAsked ? '还不确定要不要做' : '', next };
+  return { plan, doubt: lacking || (request.isAsked ? '还不确定要不要做' : ''), next };
 }
 
 /** New pictures become those of the conversation as soon as a request can mean them. */
 function takeMeant({ task, said }: Request, made: readonly string[]): void {
   const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
+  const isAtHand = (room: string) => contextPictures().some((picture) => picture.room.includes(room));
+  const isOfChips = says(/号/) || said.some(({ meant }) => meant.rooms.some(isAtHand));
+  const isOfMadeToo = isPlanned(task) && task !== 'render';
   const isForOthers =
     says(/选/) ||
     !contextPictures().length ||
-    (!says(/号/) && isAnotherSelected()) ||
+    (!isOfChips && isAnotherSelected()) ||
     // A render is of the picture from which the selected one was made.
-    (task !== 'render' && said.some(({ count }) => count === 1));
-  const isOfMade = says(/果/) || (task !== 'render' && !says(/[号房选]/));
+    (isOfMadeToo && said.some(({ count }) => count === 1));
+  const isOfMade = says(/果/) || (isOfMadeToo && !says(/[号房选]/));
   if (isSelectionLeftOut() && isForOthers && !says(/果/)) takeSelected();
   else if (isOfMade && made.length) takePictures(made);
 }
