@@ -100,7 +100,7 @@ export function taskIn(signs: string) {
 
 /** A question that asks for something to be done. */
 const POLITE =
-  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|再|换|改|变)|(?:好|可以|行)(?:吗|么|不好|不行)$/;
+  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|再|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
 const MAYBE = /吗$|么$|嘛$|行不行|好不好|可不可以|能不能|可否|能否/;
 /** Words that ask for something, and not only name it. */
 const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧/;
@@ -169,6 +169,7 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
     if (sign === '号') numbers.push(...placesIn(said));
     if (sign === '房') rooms.push(said);
     if (/[这果]/.test(sign)) clause.count ||= /几|结果|[些批组套们]/.test(said) ? 0 : numberIn(said) || 1;
+    if (sign === '倍' && clause.task === 'upscale') clause.wanted = numberIn(said);
     if (sign === '数') {
       const isThere = /[全选]$/.test(signs.slice(0, place)) || /^图?全/.test(signs.slice(place + 1));
       clause[isThere ? 'count' : 'wanted'] = amountOf(said);

@@ -69,8 +69,8 @@ export function orderFor<Picture extends PictureAtHand>(
   const pictures = picturesOf(about, request, atHand, selectedIds);
   if (isUnclear(pictures)) return pictures;
   if (isHalf && !parts.some(({ signs }) => /[貌数再]/.test(signs))) return NO_TASK;
-  if (task !== 'render') return { request, pictures, each: 1 };
   if (isTwofold(about, request.said)) return UNEVEN;
+  if (task !== 'render') return { request, pictures, each: 1 };
   const each = eachOf(about, pictures, atHand);
   return typeof each === 'number' ? { request, pictures, each } : each;
 }
@@ -83,6 +83,7 @@ function picturesOf<Picture extends PictureAtHand>(
 ): Picture[] | Unclear {
   // `客厅渲过了，把其他的渲一下`
   const isRest = orders.some(({ signs, meant }) => /余/.test(signs) && !names(meant));
+  if (isRest && orders.some(({ meant }) => names(meant))) return UNEVEN;
   const isDone = ({ mood, task }: Clause) => mood === 'told' && !!task;
   const but = joined(said.flatMap((part) => (isRest || isDone(part) ? [part.out, part.meant] : part.out)));
   const meant = isRest ? joined([]) : joined(about.map((part) => part.meant));

@@ -56,7 +56,9 @@ export function clausesOf(sentence: string): Clause[] {
 
 /** `提取软装并做成方案册` orders two things, and `只渲染客厅不渲染主卧` says what is not meant. */
 function apart(words: readonly Word[], isQuestion: boolean): Clause[] {
-  const isAsked = isQuestion || words.some(({ sign }) => sign === '问');
+  const text = words.map((word) => word.text).join('');
+  // `够不够` asks; `能不能` can ask for something.
+  const isAsked = isQuestion || words.some(({ sign }) => sign === '问') || /([^能可行好])[不没]\1/.test(text);
   const isStop = words[0]?.sign === '停';
   for (const [place, { sign }] of words.entries()) {
     const [before, after] = [words.slice(0, place), words.slice(sign === '接' ? place + 1 : place)];
@@ -133,8 +135,7 @@ function requestOf(said: Clause[]): Request | null {
   // `第一张是夜景` and `做了两张效果图` tell what is there.
   if (!first && more.some(({ signs }) => /[号房图这全]续|[做换要]了/.test(signs))) return null;
   if (!first && !more.some(({ signs }) => /[貌数号房这选果余再]/.test(signs))) return null;
-  if (!first && !(more.length === said.length && more.every(({ mood, unheard }) => mood === 'plain' && !unheard)))
-    return null;
+  if (!first && !(more.length === said.length && more.every(isWish))) return null;
   const parts = said.filter((each) => orders.includes(each) || more.includes(each));
   const looks: Request['looks'] = Object.assign({}, ...parts.map((part) => part.looks));
   const isUnheard = ({ text, mood, unheard, unwanted }: Clause) =>
@@ -161,6 +162,11 @@ function requestOf(said: Clause[]): Request | null {
     ],
     next: [...new Set(wanted.flatMap((each) => each.task ?? []))].filter((each) => each !== task),
   };
+}
+
+/** Whether a part says how a picture is to look, though it may have words that nobody knows. */
+function isWish({ mood, task, looks, unheard }: Clause): boolean {
+  return mood === 'plain' && (!unheard || (task === 'render' && Object.keys(looks).length > 0));
 }
 
 /** Whether a request wants the last step taken back: `撤销刚才那步`. What is to be stopped or not done is refused. */
