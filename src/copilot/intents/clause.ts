@@ -61,12 +61,16 @@ const PATTERNS: readonly Pattern[] = [
   })),
 ];
 
-/** The words of a text, one after the other. */
-export function wordsOf(text: string): Word[] {
+/** The words of a text, one after the other. `rooms` are those that the user has named. */
+export function wordsOf(text: string, rooms: readonly string[] = []): Word[] {
   const words: Word[] = [];
+  const own = rooms.filter(Boolean).map((room) => room.toLowerCase().replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&'));
+  const patterns: readonly Pattern[] = own.length
+    ? [{ sign: '房', pattern: new RegExp(own.join('|'), 'y') }, ...PATTERNS]
+    : PATTERNS;
   for (let at = 0; at < text.length; at += words.at(-1)?.text.length ?? 1) {
     let found: Word = { sign: '生', text: '' };
-    for (const { pattern, ...word } of PATTERNS) {
+    for (const { pattern, ...word } of patterns) {
       pattern.lastIndex = at;
       const [said = ''] = pattern.exec(text) ?? [];
       if (said.length > found.text.length) found = { ...word, text: said };

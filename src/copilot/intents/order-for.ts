@@ -90,21 +90,9 @@ function picturesOf<Picture extends PictureAtHand>(
   // `保留吊顶，其余渲成现代风` is of the rest of the room.
   const isOfRoom = atHand.length === 1 || said.some(({ signs }) => /留/.test(signs));
   if (isRest && !names(but) && !isOfRoom) return unclear('不清楚剩下的是哪几张。');
-  const missing = [...meant.numbers, ...but.numbers].find((number) => Math.abs(number) > atHand.length || !number);
-  if (missing === 0) return unclear('不清楚是哪几张。');
-  if (missing) {
-    const which = `${missing < 0 ? '倒数' : ''}第 ${Math.abs(missing)} 张`;
-    return unclear(`附件中只有 ${atHand.length} 张图片，没有${which}。`);
-  }
-  const unknown = [...meant.rooms, ...but.rooms].find((room) => !atHand.some((picture) => isIn(picture, room)));
-  // Where nobody has said what belongs to which room, a room's name tells none apart.
   const isTold = but.rooms.length > 0 || atHand.some(({ room }) => room);
-  if (unknown && isTold) return unclear(`附件中没有标为「${unknown}」的图片。`);
-  // `厨房第一张` can be the first of all, or that of the room.
-  const isOther = (room: string) =>
-    meant.numbers.length > 0 && !pick({ ...meant, rooms: [] }, atHand).some((each) => isIn(each, room));
-  const other = meant.rooms.find(isOther);
-  if (other && isTold) return unclear(`你提到的编号里没有「${other}」的图片。`);
+  const problem = problemWith({ meant, but, isTold }, atHand);
+  if (problem) return problem;
   const selected = selectedIds.flatMap((id) => atHand.find((picture) => picture.id === id) ?? []);
   const isSelected = about.some(({ signs }) => /选/.test(signs));
   if (isSelected && selectedIds.length && !selected.length) {
@@ -132,6 +120,30 @@ function picturesOf<Picture extends PictureAtHand>(
     error: '图片数量不明确',
     text: `当前附件中有 ${atHand.length} 张图片，但你提到的是 ${count} 张。${most}请重新在画布选中需要的 ${count} 张，或调整附件区后再发送。`,
   };
+}
+
+interface Named {
+  meant: Places;
+  but: Places;
+  /** It is known what belongs to which room, or matters. Otherwise a room's name tells no pictures apart. */
+  isTold: boolean;
+}
+
+/** Why it is not clear which pictures are named. */
+function problemWith({ meant, but, isTold }: Named, atHand: readonly PictureAtHand[]): Unclear | null {
+  const missing = [...meant.numbers, ...but.numbers].find((number) => Math.abs(number) > atHand.length || !number);
+  if (missing === 0) return unclear('不清楚是哪几张。');
+  if (missing) {
+    const which = `${missing < 0 ? '倒数' : ''}第 ${Math.abs(missing)} 张`;
+    return unclear(`附件中只有 ${atHand.length} 张图片，没有${which}。`);
+  }
+  if (!isTold) return null;
+  const unknown = [...meant.rooms, ...but.rooms].find((room) => !atHand.some((picture) => isIn(picture, room)));
+  if (unknown) return unclear(`附件中没有标为「${unknown}」的图片。`);
+  // `厨房第一张` can be the first of all, or that of the room.
+  const numbered = pick({ ...meant, rooms: [] }, atHand);
+  const other = meant.rooms.find((room) => numbered.length > 0 && !numbered.some((each) => isIn(each, room)));
+  return other ? unclear(`你提到的编号里没有「${other}」的图片。`) : null;
 }
 
 /** `两张夜景，再来一张黄昏` wants two things, unless the one is said to take the place of the other. */
@@ -201,5 +213,5 @@ function unclear(what: string): Unclear {
 }
 
 function isIn({ room, label = '' }: PictureAtHand, name: string): boolean {
-  return room.includes(name) || label.includes(name) || (name === '卧室' && room.endsWith('卧'));
+  return `${room} ${label}`.toLowerCase().includes(name) || (name === '卧室' && room.endsWith('卧'));
 }

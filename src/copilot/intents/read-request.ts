@@ -37,7 +37,7 @@ const BREAK =
   /([，,。;；!！?？()\n]+|(?<!\d)[.:]|[.:](?!\d)|(?<![a-z])\s+|\s+(?![a-z])|(?=然后|接着(?!跑|做|来|运行|执行)|并且)|(?<!不)但是?(?!凡))/;
 
 /** A sentence part by part. Each orders one thing at the most. */
-export function clausesOf(sentence: string): Clause[] {
+function clausesOf(sentence: string, rooms: readonly string[]): Clause[] {
   const typed = sentence.normalize('NFKC').toLowerCase().trim();
   const text = typed.replace(/(?<=\d)\s+|\s+(?=\d)/g, '').replace(/俩张?/g, '两张');
   const [first = '', ...rest] = text.split(BREAK);
@@ -51,7 +51,7 @@ export function clausesOf(sentence: string): Clause[] {
     else if (before) before.mark = mark;
     if (!isOpen) parts.push({ words: words.replace(/^(?:然后|接着|并且)/, ''), mark: '' });
   }
-  return parts.flatMap(({ words, mark }) => apart(wordsOf(words), mark.includes('?')));
+  return parts.flatMap(({ words, mark }) => apart(wordsOf(words, rooms), mark.includes('?')));
 }
 
 /** `提取软装并做成方案册` orders two things, and `只渲染客厅不渲染主卧` says what is not meant. */
@@ -88,8 +88,9 @@ const STOP = /^(?=.*[停不])[停不再做要续了]*$|^误$/;
 /** What had to come first is there: `材质改好了`. */
 const READY = /(?<!就)[好完定齐]了$/;
 
-export function readSentence(sentence: string): Reading {
-  const all = clausesOf(sentence).filter(({ text }) => text);
+/** `rooms` are those of the pictures at hand. */
+export function readSentence(sentence: string, rooms: readonly string[] = []): Reading {
+  const all = clausesOf(sentence, rooms).filter(({ text }) => text);
   const goes = ({ signs, isBare }: Clause) => isBare && GO.test(signs);
   const isGo =
     all.some(goes) &&

@@ -3,7 +3,7 @@ import { enlargementIn } from './enlargement';
 import { isUnclear, orderFor } from './order-for';
 import { readSentence, wantsUndo } from './read-request';
 
-const ROOMS = ['客厅', '客厅', '餐厅', '主卧', '次卧', '厨房', '卫生间', '书房', '玄关'];
+const ROOMS = ['客厅', '客厅', '餐厅', '主卧', '次卧', '厨房', '卫生间', '书房', '主卫'];
 const PICTURES = ROOMS.map((room, place) => ({ id: `${place + 1}`, room }));
 const SELECTED = ['3', '4', '5', '6'];
 
@@ -547,13 +547,14 @@ const SENTENCES = {
     ['渲染厨房，不要改变厨房的布局', 'render 6 → 1 · 不要改变厨房的布局'],
     ['渲染厨房，别动厨房的橱柜', 'render 6 → 1 · 别动厨房的橱柜'],
     ['渲染主卧，别漏了主卧的窗外山景', 'render 4 → 1 · 山景'],
+    ['主卫渲染成侘寂', 'render 9 → 1 · 侘寂'],
   ],
 };
 
 const COUNTS = { one: 1, four: 4, nine: 9 };
 
 function answerTo(text: string, count: number): string {
-  const { isGo, request } = readSentence(text);
+  const { isGo, request } = readSentence(text, ROOMS);
   if (isGo && (!request || request.task === 'run')) return 'continue';
   if (!request) return 'nothing';
   const order = orderFor(request, PICTURES.slice(0, count), SELECTED);

@@ -13,7 +13,7 @@ import {
   showProgress,
 } from '../conversation/sessions';
 import { isUnclear } from '../intents/order-for';
-import { type Request, readSentence, wantsUndo } from '../intents/read-request';
+import { type Reading, type Request, readSentence, wantsUndo } from '../intents/read-request';
 import { detectPlan } from '../plans/detect-plan';
 import type { Plan, PlanKind, PlanWork } from '../plans/plan';
 import { carryOutPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
@@ -49,7 +49,7 @@ export async function send(session: Session, said: string): Promise<void> {
     answer('我不会替你撤销。点一下画布，再按 Ctrl+Z 撤销上一步；Ctrl+Y 可以恢复。');
     return;
   }
-  const { isGo, isStop, request } = readSentence(text);
+  const { isGo, isStop, request } = read(text);
   const isOfWaiting = !request || request.task === 'run' || request.task === waiting?.plan.kind;
   if (isStop) {
     // Who only wants a moment goes on with it.
@@ -72,9 +72,9 @@ async function plan(session: Session, text: string, request: Request, answer: (w
   const waiting = waitingPlan(session);
   const corrected = waiting && saysMore(request, waiting) ? waiting : null;
   const wanted = corrected ? `${corrected.request}，不对，${text}` : text;
-  const whole = corrected ? (readSentence(wanted).request ?? request) : request;
+  const whole = corrected ? (read(wanted).request ?? request) : request;
   // What is to be otherwise is what was planned, and not what was made before.
-  const isAgain = corrected ? !!readSentence(corrected.request).request?.isAgain : request.isAgain;
+  const isAgain = corrected ? !!read(corrected.request).request?.isAgain : request.isAgain;
   const detected = await detectPlan({ ...whole, isAgain }, justMade(session));
   if (isUnclear(detected)) {
     answer(detected.text);
@@ -97,7 +97,7 @@ function goOnWithSelected(session: Session, text: string, answer: (words: string
 /** Ends what is under way for whoever says so; answers whether they did. */
 export function stopByWords(session: Session, text: string): boolean {
   const work = lastRunning(session);
-  if (!work || !readSentence(text).isStop) return false;
+  if (!work || !read(text).isStop) return false;
   appendMessage(session, 'user', text.trim());
   stopPlan(session, work);
   return true;
@@ -109,6 +109,14 @@ function saysMore({ isHalf, isAdded, orders, looks, task }: Request, { plan, nod
   const isOfSize = Object.keys(looks).every((look) => look === 'size');
   const isMore = isHalf || task === 'run' || (task === 'render' && orders.every(({ signs }) => !/渲/.test(signs)));
   return isMore && (plan.kind === 'render' || (plan.kind === 'upscale' && isOfSize));
+}
+
+/** What a sentence wants, said of the pictures at hand. */
+function read(sentence: string): Reading {
+  return readSentence(
+    sentence,
+    contextPictures().map(({ room }) => room),
+  );
 }
 
 function lastPlan({ thread }: Session): PlanWork | undefined {
