@@ -129,7 +129,8 @@ function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   if (task !== 'mark' && (isNoun || isDone || isTold || (isStrange && /upscale|run/.test(task)))) return 'told';
   if (isStrange && !/[渲提排圈跑]/.test(verb)) return 'plain';
   // Who enlarges something to look at it can mean the view, and a room can be the room itself.
-  const isUnsure = task === 'upscale' && (/看/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs)));
+  const isUnsure =
+    task === 'upscale' && (/看|放大一[点些]/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs)));
   // `客厅要夜景` can be what somebody thinks, and `软装` a word.
   const isHalf = /^要[^图]*$|^软单?$|^换[再的]*数$/.test(verb) || (/生/.test(before) && !ASKING.test(text));
   // `继续跑` is meant for what waits.

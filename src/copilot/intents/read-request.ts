@@ -31,6 +31,8 @@ export interface Reading {
   isStop: boolean;
   /** What it orders beside that, if anything. */
   request: Request | null;
+  /** It only wants something changed that nobody can carry out: `沙发换成墨绿色`. */
+  isBeyond: boolean;
 }
 
 const BREAK =
@@ -104,7 +106,9 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
   const said = all.slice(from + 1).filter(({ signs }) => signs && (signs === '误' || !isAside(signs)));
   const isRefused = said.every(({ mood, out }) => mood === 'refused' && !names(out));
   const isStop = isRefused && all.some(({ signs }) => /[停不误]/.test(signs));
-  return { isGo, isStop, request: isStop ? null : requestOf(said) };
+  const request = isStop ? null : requestOf(said);
+  const isBeyond = !request && said.length > 0 && said.every(isChange);
+  return { isGo, isStop, request, isBeyond };
 }
 
 /** Why it is wanted, and for whom: that changes nothing. */
@@ -163,6 +167,10 @@ function requestOf(said: Clause[]): Request | null {
     ],
     next: [...new Set(wanted.flatMap((each) => each.task ?? []))].filter((each) => each !== task),
   };
+}
+
+function isChange({ mood, signs, text, unheard }: Clause): boolean {
+  return mood === 'plain' && !!unheard && (/[换再]/.test(signs) || /更|一[点些]/.test(text));
 }
 
 /** Whether a part says how a picture is to look, though it may have words that nobody knows. */

@@ -353,7 +353,7 @@ const SENTENCES = {
     ['方案册排版有问题', 'nothing'],
     ['这个排版好看', 'nothing'],
     ['要有层次的灯光', 'nothing'],
-    ['现代一点', 'nothing'],
+    ['现代一点', 'render? 1-4 → 4 · 现代简约'],
     ['客厅现代，卧室奶油', 'told'],
     ['高清的图在哪下载', 'nothing'],
     ['放大器是什么', 'nothing'],

@@ -542,6 +542,10 @@ test('a wish that nobody can carry out is named, and stops what would be ordered
   await say('渲染这张，沙发墨绿色');
   expect(details()).toMatchObject({ 生成数量: '1 张', 沙发墨绿色: '引擎收不到这条要求' });
   expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('没有自动运行'), 0]);
+  await say('灯光再亮一点');
+  button('新对话').click();
+  await say('灯光再亮一点');
+  expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('引擎收不到这条要求'), 0]);
 });
 
 test('what waits is only set off by words that mean nothing else, and after 取消 nothing waits', async () => {

@@ -49,7 +49,7 @@ export async function send(session: Session, said: string): Promise<void> {
     answer('我不会替你撤销。点一下画布，再按 Ctrl+Z 撤销上一步；Ctrl+Y 可以恢复。');
     return;
   }
-  const { isGo, isStop, request } = read(text);
+  const { isGo, isStop, request, isBeyond } = read(text);
   const isOfWaiting = !request || request.task === 'run' || request.task === waiting?.plan.kind;
   if (isStop) {
     // Who only wants a moment goes on with it.
@@ -62,6 +62,8 @@ export async function send(session: Session, said: string): Promise<void> {
     await plan(session, text, request, answer);
   } else if (isGo) {
     goOnWithSelected(session, text, answer);
+  } else if (isBeyond && !session.isTalk && contextPictures().length) {
+    answer(`「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`);
   } else {
     await talk(session);
   }

@@ -43,7 +43,7 @@ export async function detectPlan(request: Request, made: readonly string[]): Pro
   const lacking = beyond.length ? `引擎收不到${request.unheard.map((words) => `「${words}」`).join('')}` : '';
   const plan = { ...planned, isAdded: request.isAdded, details: () => [...planned.details(), ...beyond] };
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
-  return { plan, doubt: lacking || (request.isAsked ? '还不确定要不要做' : ''), next };
+  return { plan, doubt: lacking || (request.isAsked ? '不确定是不是现在就要' : ''), next };
 }
 
 /** New pictures become those of the conversation as soon as a request can mean them. */
