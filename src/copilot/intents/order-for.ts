@@ -115,6 +115,7 @@ function picturesOf<Picture extends PictureAtHand>(
   // A number that differs from how many there are must be that of the selected ones.
   const chosen = selected.filter((picture) => named.includes(picture));
   if (chosen.length === count && left.every((picture) => chosen.includes(picture))) return rest(chosen);
+  if (count === atHand.length) return unclear(`你提到的是 ${count} 张，其中只有 ${pictures.length} 张符合你的说法。`);
   const most = count > MOST_PICTURES ? `一次最多 ${MOST_PICTURES} 张。` : '';
   return {
     error: '图片数量不明确',
