@@ -5,7 +5,7 @@ import { registerCopilotRequests } from './copilot/main';
 import { flushTaobaoLogin, registerDeliverableRequests, TAOBAO_QUIT_FLUSH_TIMEOUT_MS } from './deliverables/main';
 import { receiveCancels } from './desktop/main/seam';
 import { assetPreviewRoute, registerLibraryRequests } from './library/main';
-import { receivedRoute, registerServiceRequests } from './providers/main';
+import { endLocalRepairs, receivedRoute, registerServiceRequests, removeLeftRepairs } from './providers/main';
 import { registerAccountRequests } from './shell/main/account-requests';
 import { receiveBootLog } from './shell/main/logs';
 import { startApplication } from './shell/main/start-up';
@@ -57,7 +57,12 @@ await startApplication({
     startCanvasMaintenance,
     startAutomaticVersions,
     removeUnfinishedCopies,
+    removeLeftRepairs,
     startUpdateService,
   ],
-  quitSteps: [{ name: 'marketplace login', limit: TAOBAO_QUIT_FLUSH_TIMEOUT_MS, run: flushTaobaoLogin }, endUpdates],
+  quitSteps: [
+    { name: 'marketplace login', limit: TAOBAO_QUIT_FLUSH_TIMEOUT_MS, run: flushTaobaoLogin },
+    { name: 'local repairs', limit: 1500, run: endLocalRepairs },
+    endUpdates,
+  ],
 });

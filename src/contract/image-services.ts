@@ -1,5 +1,5 @@
 import type { Call } from './call';
-import type { DeliveryId } from './services';
+import type { DeliveryId, ServiceFailure } from './services';
 
 /** How far a long job is. */
 export interface TaskProgressEvent {
@@ -20,7 +20,17 @@ export interface EngineAccess {
   baseURL?: string;
 }
 
-type Answer<Data> = ({ ok: true } & Data) | { ok: false; message: string };
+type Answer<Data> = ({ ok: true } & Data) | { ok: false; message: string; about?: JobFailure };
+
+/** What is known of a job's failure beside the message. A request that fails tells it, too. */
+export interface JobFailure {
+  /** Why there is no reply. */
+  failure?: ServiceFailure;
+  /** With what status the service has refused. A full queue counts as 429. */
+  status?: number;
+  /** The work may be done, and charged for, all the same: the reason without the warning of that. */
+  billed?: string;
+}
 
 /**
  * A job takes minutes and tells how far it is. In the window, `dataURL` is the address of a `ReceivedPicture`; or its web

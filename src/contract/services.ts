@@ -35,6 +35,8 @@ export interface Delivery {
   isUnderWay: boolean;
   /** The answer lies on the disk. */
   isKept: boolean;
+  /** A service makes it, or has done so, and can be asked for it. */
+  isAtService: boolean;
   /** No service has been asked for it yet, or each has refused: nothing is paid. */
   isUnsent: boolean;
   /** Empty when nobody has left one. */
@@ -49,6 +51,8 @@ export interface ServiceReply {
   /** The body, in which the address of each picture stands for it. */
   text: string;
   pictures: ReceivedPicture[];
+  /** So many milliseconds the service had the whole request before it began to answer: no work is done while it is sent. */
+  worked?: number | undefined;
 }
 
 /**
@@ -100,6 +104,9 @@ export interface ServiceRequests {
   'delivery:stored': Call<DeliveryId, undefined>;
   /** What `bought:keep` has left of the log of what was bought. */
   'bought:kept': Call<undefined, string | null>;
+  /** The list of a project's pictures that were undone, as the page has left it. */
+  'undone:kept': Call<string, string | null>;
+  'undone:keep': Call<{ projectId: string; text: string }, undefined>;
   /** Whether a service can be reached; asked without a key, any status is a yes. */
   'service:probe': Call<'openai' | 'volc', Outcome<{ status: number; milliseconds: number }>>;
 }

@@ -8,5 +8,5 @@ export interface DesktopBridge {
   listen(name: string, listener: (payload: unknown) => void): () => void;
 }
 
-/** How the main process answers a request: the answer, or the message of the failure. */
-export type Reply = { answer: unknown } | { failure: string };
+/** How the main process answers a request: the answer, or the message of the failure, with what it names `about` that. */
+export type Reply = { answer: unknown } | { failure: string; about?: unknown };

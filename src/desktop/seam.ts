@@ -1,5 +1,5 @@
 import type { Events, Messages, Requests, SyncRequests } from '../contract/requests';
-import type { DesktopBridge, Reply } from './bridge';
+import type { DesktopBridge } from './bridge';
 
 declare global {
   interface Window {
@@ -24,7 +24,7 @@ type Asked<Name extends keyof Requests> = [Requests[Name]['payload']] extends [u
   ? [payload?: undefined, waiting?: Waiting<Requests[Name]['progress']>]
   : [payload: Requests[Name]['payload'], waiting?: Waiting<Requests[Name]['progress']>];
 
-/** Asks the main process; fails with the message of whatever failed there. */
+/** Asks the main process; fails with the message of whatever failed there, and with what that names as `about`. */
 export async function request<Name extends keyof Requests>(
   name: Name,
   ...[payload, waiting]: Asked<Name>
@@ -67,7 +67,7 @@ export function listen<Name extends keyof Events>(name: Name, listener: (payload
 
 // The one place where an untyped answer becomes a typed one: the table of requests binds both processes.
 function answerOf<Answer>(reply: unknown): Answer {
-  const { answer, failure } = reply as Partial<Record<keyof Reply, unknown>> & { answer?: Answer; failure?: string };
-  if (failure !== undefined) throw new Error(failure);
+  const { answer, failure, about } = reply as { answer?: Answer; failure?: string; about?: unknown };
+  if (failure !== undefined) throw Object.assign(new Error(failure), { about });
   return answer as Answer;
 }

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { describeNode } from '../canvas/editing/selection/descriptions';
 import { openFreshProject, openTestNodes, putNode } from '../canvas/test-nodes';
+import { startOrders } from '../orders/start-orders';
 import { startGeneration } from './start-generation';
 
 openTestNodes();
+startOrders();
 startGeneration();
 beforeEach(openFreshProject);
 

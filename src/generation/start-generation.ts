@@ -1,13 +1,6 @@
 import { registerRecipeEngine } from '../canvas/cards/model-usage';
 import { invalidatePersistentPanels } from '../canvas/editing/panels/panels';
 import { registerNodeKind } from '../canvas/stage/node-kinds';
-import { startAnswersInWords } from '../orders/answers-in-words';
-import { startHistoryList } from '../orders/log/history-list';
-import { startOrders } from '../orders/orders';
-import { startPendingVisuals } from '../orders/pending/pending-visuals';
-import { startRecovery } from '../orders/retrying/recovery';
-import { startErrorCards } from '../orders/retrying/start-error-cards';
-import { startUndoneList } from '../orders/undone/undone-list';
 import { followNewKeys } from '../providers/engine-configs';
 import { followEngines } from '../providers/engine-news';
 import { startComparing } from './comparing/start-comparing';
@@ -35,14 +28,7 @@ export function startGeneration(): void {
   // What they offer is known from the settings.
   followEngines(() => invalidatePersistentPanels());
   offerGenerators();
-  startErrorCards();
-  startOrders();
-  startAnswersInWords();
-  startRecovery();
-  startPendingVisuals();
   startRuns();
-  startHistoryList();
-  startUndoneList();
   startRecipeRuns();
   startRecipePanel();
   startRefinementLabels();

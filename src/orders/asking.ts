@@ -2,6 +2,7 @@ import { say } from '../canvas/stage/say';
 import { addressOf } from '../providers/engine-configs';
 import { cancelled, EngineError } from '../providers/engine-error';
 import { engineOf } from '../providers/registry/engines';
+import type { PaidWaiting } from '../providers/requests/answers';
 import { generate } from '../providers/requests/generate';
 import type { GenerateOptions } from '../providers/requests/generate-options';
 import { noteTurn } from './orders';
@@ -14,8 +15,6 @@ const PAUSE = { first: 2600, most: 20_000 };
  * when the computer has slept, is soon back.
  */
 const PATIENCE = { busy: 5 * 60_000, away: 60_000 };
-
-const TOO_OFTEN = /429|rate limit|too many|限流|频率/i;
 
 interface Waiter {
   go(): void;
@@ -41,24 +40,33 @@ interface Queue {
 
 const queues = new Map<string, Queue>();
 
+/** Has an engine make a picture, in its turn. */
+export function askPatiently(engine: string, options: GenerateOptions): Promise<string> {
+  return inTurn(engine, options, () => generate(engine, options));
+}
+
 /**
- * Has an engine make a picture. Asked too often, or out of reach for a while, it is asked again later, and with it all that
- * others want of it: in their order, first one by one. What may have been paid is never asked again.
+ * Asks an engine's service for something, whatever `ask` wants of it; that fails with an `EngineError`. Asked too often, or
+ * out of reach for a while, the service is asked again later, and with it all that others want of it: in their order, first
+ * one by one. What may have been paid is never asked again.
  */
-export async function askPatiently(engine: string, options: GenerateOptions): Promise<string> {
+export async function inTurn<Result>(
+  engine: string,
+  { delivery = '', signal }: PaidWaiting,
+  ask: () => Promise<Result>,
+): Promise<Result> {
   const queue = queueOf(engine);
-  const { delivery = '', signal } = options;
   for (let isFirst = true; ; isFirst = false) {
     const mustWait = queue.isResting || queue.active >= queue.most;
     if (mustWait) await noteTurn(delivery, true);
     await turn(queue, isFirst, signal);
     try {
       if (mustWait) await noteTurn(delivery, false);
-      const address = await generate(engine, options);
+      const result = await ask();
       widen(queue);
-      return address;
+      return result;
     } catch (failure) {
-      const reason = isTooOften(failure) ? 'busy' : isAway(failure, queue) ? 'away' : null;
+      const reason = whyLater(failure, queue);
       if (!reason) throw failure;
       narrow(queue, reason, failure);
     } finally {
@@ -75,15 +83,15 @@ function queueOf(engine: string): Queue {
   return queue;
 }
 
-function isTooOften(failure: unknown): boolean {
-  if (!(failure instanceof EngineError) || failure.mayBeBilled || failure.failure === 'credit') return false;
-  return failure.failure === 'busy' || TOO_OFTEN.test(failure.message);
-}
-
-/** Whether the network has gone before anything was ordered. An address that never led anywhere is told at once. */
-function isAway(failure: unknown, { engine, reachedAt }: Queue): boolean {
-  if (!(failure instanceof EngineError) || failure.mayBeBilled) return false;
-  return failure.failure === 'broken' || (failure.failure === 'unreachable' && reachedAt === addressOf(engine));
+/**
+ * Why the same request can be made later, before which nothing is ordered: too many were made, or the network has gone. An
+ * address that never led anywhere is told at once.
+ */
+function whyLater(failure: unknown, { engine, reachedAt }: Queue): keyof typeof PATIENCE | null {
+  if (!(failure instanceof EngineError) || failure.mayBeBilled) return null;
+  if (failure.failure === 'busy') return 'busy';
+  const isAway = failure.failure === 'broken' || (failure.failure === 'unreachable' && reachedAt === addressOf(engine));
+  return isAway ? 'away' : null;
 }
 
 /** Whoever has waited already comes before those who have not been asked for yet. */

@@ -5,10 +5,11 @@ import { nodeIndex } from '../canvas/stage/node-list';
 import type { ProjectScope } from '../canvas/stage/project-scope';
 import type { Point } from '../canvas/stage/view/view';
 import { followersOf } from '../contract/followers';
-import { failureText } from '../contract/plain';
+import { failureText, isRecord } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';
 import { request } from '../desktop/seam';
 import { EngineError } from '../providers/engine-error';
+import { pictureIn } from '../providers/requests/answers';
 import { StillComing } from '../providers/requests/cancelling';
 import { arrive } from './arriving';
 import { finished } from './finishing';
@@ -23,7 +24,7 @@ import { logOrder } from './log/generation-log';
 import { type Left, nodeIdOf, type Order, type Ordered, type OrderedPictures, orderIn, type Placed } from './order';
 import { isOrderedFor, orderedFor } from './ordered-for';
 import { oweEdge, startOwedEdges } from './owed-edges';
-import { Undelivered } from './undelivered';
+import { StillMade, Undelivered } from './undelivered';
 
 /** What has come of the pictures of one order. */
 interface Brought {
@@ -36,21 +37,21 @@ interface Brought {
 interface Unattended {
   scope: ProjectScope;
   left: Left;
-  /** The user has cancelled what was ordered already: this is what comes of it. Otherwise it has come, and has no room. */
+  /** The user has cancelled what was ordered already: this is what comes of it. Otherwise it cannot be had now, or has no room. */
   coming?: Promise<unknown>;
 }
 
 /** How a picture comes while somebody waits for it: otherwise as its order says. */
 type Live = Partial<Pick<Ordered, 'describe' | 'place'>> & Pick<OrderedPictures, 'at' | 'take'>;
 
-/** An order of which something has come. */
+/** An order that is paid for, and of which something is not saved yet. */
 interface Begun {
   scope: ProjectScope;
   order: Order;
   /** The places of its pictures that are on the canvas, and that the next save takes along. */
   unsaved: Set<number>;
-  /** Where its pictures lie as long as the application runs: not every answer can be kept. */
-  answered: AnsweredPictures;
+  /** Where its pictures lie as long as the application runs: not every answer can be kept. Null when nothing has come yet. */
+  answered: AnsweredPictures | null;
   /** Nothing more is to come. */
   isWhole: boolean;
   /** Ends when the disk knows all this, as far as it can. */
@@ -67,7 +68,8 @@ const unattended = followersOf<[Unattended]>('the pictures that nobody waits for
 /** `run` is told of pictures that are paid for and will not come by themselves. */
 export const followUnattended = unattended.follow;
 
-export function startOrders(): void {
+/** An order is over once a save has taken its pictures along. */
+export function followOrders(): void {
   startOwedEdges();
   followSaves((saved) => {
     for (const [id, each] of begun) if (each.scope === saved && each.unsaved.size) markSaved(id, each);
@@ -131,13 +133,26 @@ async function waitForOrder(
   awaited.set(left.id, order);
   try {
     await note(left, { isUnsent: true });
-    const answered = await make(left.id).then(
+    const answered = make(left.id).then(
       (answer) => describeAnswer(answer, order),
       (failure) => comeAllTheSame(left, failure),
     );
-    return await bringAll(scope, left, answered, live);
+    return await bringAll(scope, left, await orLater(scope, left, answered), live);
   } finally {
     awaited.delete(left.id);
+  }
+}
+
+/** What is paid for and cannot be had now is not forgotten: somebody asks for it again. */
+async function orLater<Answered>(scope: ProjectScope, left: Left, coming: Promise<Answered>): Promise<Answered> {
+  try {
+    return await coming;
+  } catch (failure) {
+    if (failure instanceof Undelivered) {
+      begin(scope, left, begun.get(left.id)?.answered ?? null);
+      unattended.tell({ scope, left });
+    }
+    throw failure;
   }
 }
 
@@ -157,7 +172,7 @@ export async function noteTurn(id: DeliveryId, isUnsent: boolean): Promise<void>
   await note({ id, order }, { isUnsent });
 }
 
-/** The orders for a project that this page waits for, or whose pictures it could not store yet: as many as can be told at once. */
+/** The orders for a project that this page waits for, or whose pictures it could not fetch or store yet: as many as can be told at once. */
 export function ordersAtHand({ project }: ProjectScope): Left[] {
   const unstored = [...begun].flatMap(([id, { isWhole, order }]) => (isWhole ? [] : [[id, order] as const]));
   return [...new Map([...unstored, ...awaited])].flatMap(([id, order]) =>
@@ -181,7 +196,7 @@ export async function ordersFor(scope: ProjectScope): Promise<Left[]> {
   return (await Promise.all(found)).flat();
 }
 
-/** Whether pictures that have come are in no project yet. */
+/** Whether pictures that are paid for are in no project yet. */
 export function hasWaiting(id: DeliveryId): boolean {
   return begun.get(id)?.isWhole === false;
 }
@@ -203,7 +218,7 @@ export async function collectPictures(
 ): Promise<Brought | null> {
   awaited.set(left.id, left.order);
   try {
-    const answered = await (coming ? answerTo(left, coming) : answeredNow(left));
+    const answered = await orLater(scope, left, coming ? answerTo(left, coming) : answeredNow(left));
     if (answered) return await bringAll(scope, left, answered, { at });
     void forgetOrder(left.id);
     return null;
@@ -235,6 +250,12 @@ async function answerTo(left: Left, coming: Promise<unknown>): Promise<AnsweredP
 /** A request can be cancelled, or fail on the way to its picture, when the service has answered already. */
 async function comeAllTheSame(left: Left, failure: unknown): Promise<AnsweredPictures> {
   if (failure instanceof StillComing) throw failure;
+  const deliveries = await request('delivery:list').catch(() => []);
+  const { isUnderWay, isAtService } = deliveries.find(({ id }) => id === left.id) ?? {};
+  const isCancelled = isRecord(failure) && failure.name === 'AbortError';
+  if (isCancelled && (isUnderWay || isAtService)) throw new StillComing(keptAddress(left, failure));
+  // Its service takes longer than anybody waits.
+  if (isAtService) throw new StillMade(left.id, failure);
   const reply = await keptReply(left.id);
   // A picture that could not be fetched just now is not fetched again at once.
   if (reply && failure instanceof EngineError && failure.failure === 'broken') {
@@ -244,6 +265,13 @@ async function comeAllTheSame(left: Left, failure: unknown): Promise<AnsweredPic
   if (answered) return answered;
   void forgetOrder(left.id);
   throw failure;
+}
+
+/** What comes of an order that its service still works on. Fails as the order did when that is nothing. */
+async function keptAddress({ id, order }: Left, failure: unknown): Promise<unknown> {
+  const reply = await keptReply(id);
+  if (!reply) throw failure;
+  return order.pictures ? undefined : (await pictureIn(reply, '服务', { delivery: id })).address;
 }
 
 /** What is kept counts first: other pictures may have taken the place of those that the page knows of. */
@@ -304,8 +332,10 @@ async function bringAll(
   return { placed, failure: waiting ?? refusal };
 }
 
-function begin(scope: ProjectScope, { id, order }: Left, answered: AnsweredPictures): Begun {
-  const { unsaved = new Set<number>(), noted = Promise.resolve() } = begun.get(id) ?? {};
+function begin(scope: ProjectScope, left: Left, answered: AnsweredPictures | null): Begun {
+  const { id } = left;
+  // What has been saved of it since it was left is known here.
+  const { order = left.order, unsaved = new Set<number>(), noted = Promise.resolve() } = begun.get(id) ?? {};
   const state = { scope, order, unsaved, answered, noted, isWhole: false };
   begun.set(id, state);
   return state;

@@ -1,5 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { deleteNodes } from '../canvas/editing/history/deletion';
+import { setSelection } from '../canvas/editing/selection/selection';
+import { toggleCollapseSelection } from '../canvas/kinds/groups/collapse';
+import { expandCollapsedCard } from '../canvas/kinds/groups/expand';
+import { groupsOnCanvas } from '../canvas/kinds/groups/group-node';
 import { clearScene } from '../canvas/stage/clearing';
 import { registerRecordWriter, tellOfSave } from '../canvas/stage/delivery';
 import { readShownPicture, type ShownPicture, shownPicture } from '../canvas/stage/media/outputs';
@@ -20,27 +24,25 @@ import type { NewRecords } from '../contract/canvas-state';
 import { asRecord, parseJSON } from '../contract/plain';
 import type { ServiceReply } from '../contract/services';
 import { EngineError } from '../providers/engine-error';
+import { StillComing } from '../providers/requests/cancelling';
 import { generate } from '../providers/requests/generate';
 import { type FoundLayers, layersIn } from '../providers/requests/layer-answer';
-import { workEnded } from '../shell/lasting-work';
+import { unsavedProjects, workEnded } from '../shell/lasting-work';
 import { placeErrorCard } from './failed/error-cards';
 import { type ErrorNode, isErrorNode } from './failed/error-node';
+import { explain } from './failed/explanation';
 import { registerFinish } from './finishing';
 import { registerAnswer } from './kept-answers';
 import type { Order } from './order';
-import { orderPicture, orderPictures, startOrders } from './orders';
-import { startRecovery } from './retrying/recovery';
+import { orderPicture, orderPictures, ordersAtHand } from './orders';
+import { bringWaiting } from './retrying/recovery';
 import { retryErrorNode } from './retrying/retry';
-import { startErrorCards } from './retrying/start-error-cards';
 import type { Step } from './steps';
-import { openTestEngine } from './test-engine';
+import { openTestEngine, picture } from './test-engine';
 import { Undelivered } from './undelivered';
 
 const answers = openTestNodes();
 const engine = openTestEngine(answers);
-startErrorCards();
-startOrders();
-startRecovery();
 
 let scope: ProjectScope;
 /** Why the last step of a masked edit fails, and how often it has been tried. */
@@ -205,4 +207,104 @@ test('an order of an earlier version still brings the picture that came along', 
   restart();
   await vi.waitFor(() => expect(labels()).toEqual(['客厅', '高清放大', '锐化版']));
   expect(toasts().at(-1)).toBe('已取回上次生成的 2 张图片');
+});
+
+/** A picture that has been made, and lies with its service. */
+const orderAway = async (answer: object = { ok: false, msg: '生成图片下载失败：HTTP 404' }) => {
+  const url = 'https://cdn.example/away.png';
+  const text = JSON.stringify({ data: [{ url }] });
+  engine.fates = [async () => ({ ok: true, reply: { status: 200, type: 'application/json', text, pictures: [] } })];
+  answers['service:picture'] = () => answer;
+  const describe = () => ({ label: '远处', x: 900, y: 0, source: 'room' });
+  const failure = await orderPicture(scope, { describe, card }, (delivery) =>
+    generate('custom', { prompt: '客厅', delivery }),
+  ).catch((reason) => reason);
+  expect(failure).toBeInstanceOf(Undelivered);
+  await placeErrorCard(scope, { box: () => ({ x: 900, y: 0, ...card }), failure, sourceId: 'room' });
+  return failure.order;
+};
+const handOut = () => {
+  answers['service:picture'] = () => ({
+    ok: true,
+    picture: { address: pictureURL(60, 40), size: { w: 60, h: 40 } },
+  });
+};
+
+test('a picture that its service does not hand out is asked for again, less and less often, and counts as coming', async () => {
+  restart();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const id = await orderAway();
+    const asked = vi.fn(answers['service:picture']);
+    answers['service:picture'] = asked;
+    expect(ordersAtHand(scope)).toMatchObject([{ id }]);
+    for (const [passed, times] of [
+      [15_000, 1],
+      [15_000, 1],
+      [7500, 2],
+    ] as const) {
+      await vi.advanceTimersByTimeAsync(passed);
+      await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(times));
+      await workEnded(scope);
+    }
+    expect([labels(), errors().length]).toEqual([['客厅', undefined], 1]);
+    handOut();
+    await vi.advanceTimersByTimeAsync(60_000);
+    await vi.waitFor(() => expect([labels(), errors().length]).toEqual([['客厅', '远处'], 0]));
+    expect([ordersAtHand(scope), engine.calls.length]).toEqual([[], 1]);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test('a picture of which only half was there comes though its card is merged, and the card does not come back', async () => {
+  restart();
+  const half = pictureURL(60, 40).slice(0, 60);
+  const id = await orderAway({ ok: true, picture: { address: half, size: null } });
+  await putNode({ id: 'other', type: 'image', x: 0, y: 900, ow: 60, oh: 40, src: pictureURL(60, 40) });
+  setSelection([...errors(), ...[nodeById('other') ?? []].flat()]);
+  toggleCollapseSelection();
+  const [group] = groupsOnCanvas();
+  expect([errors(), unsavedProjects()]).toEqual([[], []]);
+  handOut();
+  await bringWaiting([id]);
+  expect(nodeById(id)).toBeDefined();
+  if (group) await expandCollapsedCard(group);
+  expect([labels().sort(), errors()]).toEqual([[undefined, '客厅', '远处'].sort(), []]);
+});
+
+test.each([
+  ['cancelled', new DOMException('', 'AbortError'), '已取回取消前下单的「全景」'],
+  ['waited for too long', new Error('超过 3 分钟'), '已取回上次生成的「全景」'],
+])('what its service still works on comes when its order is %s', async (_, reason, said) => {
+  restart();
+  const describe = () => ({ label: '全景', x: 900, y: 0, source: 'room' });
+  const failure = await orderPicture(scope, { describe, card }, async (delivery) => {
+    engine.kept.set(delivery, { ...engine.kept.get(delivery), isAtService: true, ...picture(1) });
+    throw reason;
+  }).catch((each) => each);
+  expect(failure).toBeInstanceOf(failure.name === 'AbortError' ? StillComing : Undelivered);
+  if (failure instanceof Undelivered) {
+    expect(explain(failure)).toContain('服务还在生成这张图片');
+    await bringWaiting([failure.order]);
+  }
+  await vi.waitFor(() => expect([labels(), toasts().at(-1)]).toEqual([['客厅', '全景'], said]));
+});
+
+test('who comes back to a project while a picture is made finds no failure card for it', async () => {
+  openProject('归来');
+  scope = requireProject() ?? scope;
+  let answer = () => {};
+  engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(1))))];
+  const describe = () => ({ label: '客厅 1', x: 900, y: 0, source: 'room' });
+  const coming = orderPicture(scope, { describe, card }, (delivery) =>
+    generate('custom', { prompt: '客厅', delivery }),
+  );
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  dispatchEvent(new Event('project-ready'));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect([errors(), engine.kept.size]).toEqual([[], 1]);
+  answer();
+  await coming;
+  expect([labels(), errors()]).toEqual([['客厅', '客厅 1'], []]);
 });

@@ -2,12 +2,13 @@ import { beforeEach } from 'vitest';
 import { type Answers, pictureURL } from '../canvas/test-nodes';
 import type { Delivery, ServiceCall, ServiceReply } from '../contract/services';
 import { saveConfig } from '../providers/engine-configs';
+import { startOrders } from './start-orders';
 
 /** How a service treats one request: at once with a picture unless told otherwise. */
 type Fate = (call: ServiceCall) => Promise<{ ok: true; reply: ServiceReply } | { ok: false; msg: string }>;
 
 /**
- * For tests: an engine whose services answer as the test says, and a main process that keeps what they have delivered. Neither
+ * For tests: what is ordered comes onto the canvas, an engine whose services answer as the test says, and a main process that keeps what they have delivered. Neither
  * knows anything of the test before.
  */
 interface TestEngine {
@@ -35,12 +36,13 @@ export function openTestEngine(answers: Answers): TestEngine {
     },
     'delivery:note': async ({ id, note, isUnsent }: Delivery) => void keep(id, { note, ...(isUnsent && { isUnsent }) }),
     'delivery:list': async () =>
-      [...engine.kept].map(([id, { note = '', isUnsent = false, reply }]) => ({
+      [...engine.kept].map(([id, { note = '', isUnsent = false, isAtService = false, reply }]) => ({
         id,
         note,
         at: 0,
         isUnderWay: false,
         isKept: !!reply,
+        isAtService,
         isUnsent,
       })),
     'delivery:read': async (id: string) => {
@@ -54,6 +56,7 @@ export function openTestEngine(answers: Answers): TestEngine {
     engine.fates.length = 0;
     engine.kept.clear();
   });
+  startOrders();
   saveConfig('custom', { apiKey: 'any', baseURL: 'https://own.example', model: 'flux-pro' });
   return engine;
 }

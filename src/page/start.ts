@@ -8,6 +8,7 @@ import { startDeliverables } from '../deliverables/start-deliverables';
 import { startGeneration } from '../generation/start-generation';
 import { startLibrary } from '../library/start-library';
 import { startMaterials } from '../materials/start-materials';
+import { startOrders } from '../orders/start-orders';
 import { startProviders } from '../providers/start-providers';
 import { showPublished } from '../shell/publishing';
 import { startShell } from '../shell/start-shell';
@@ -24,6 +25,7 @@ const canvasParts = [
   startStage,
   startGraph,
   startNodes,
+  startOrders,
   startGeneration,
   startMaterials,
   startTools,

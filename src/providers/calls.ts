@@ -12,8 +12,9 @@ export function isNetFailure(failure: unknown): boolean {
 
 /** Sends one request to an engine's service. Whatever status it answers is a reply; without one this fails. */
 export async function callService(call: ServiceCall, waiting?: Waiting<never>): Promise<ServiceReply> {
+  const begun = performance.now();
   const answer = await request('service:call', call, waiting);
-  if (answer.ok) return answer.reply;
+  if (answer.ok) return { ...answer.reply, worked: answer.reply.worked ?? performance.now() - begun };
   const { failure = 'settings', msg } = answer;
   throw new EngineError(failure, msg, failure === 'time-out' || failure === 'broken');
 }

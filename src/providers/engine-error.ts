@@ -38,6 +38,11 @@ export class EngineError extends Error {
   }
 }
 
+/** The same failure in a sentence that also says what the user can do. The reason alone is its cause. */
+export function advised(reason: EngineError, message: string): EngineError {
+  return Object.assign(new EngineError(reason.failure, message, reason.mayBeBilled), { cause: reason });
+}
+
 /** How a cancelled call fails. */
 export function cancelled(): DOMException {
   return new DOMException('全景修复已取消', 'AbortError');
@@ -80,6 +85,8 @@ const STATUSES = new Map<number, EngineFailure>([
 /** What a refusal is about, by its status and what the service says of it. */
 export function refusalOf(status: number, detail: string): EngineFailure {
   const [, told] = WORDS.find(([words]) => words.test(detail)) ?? [];
+  // Services word it in many ways, and name the model or the field that has its limit. An empty account is none of them.
+  if (status === 429 && told !== 'credit') return 'busy';
   return told ?? STATUSES.get(status) ?? 'service';
 }
 
@@ -98,10 +105,10 @@ const BEFORE_WORK: EngineFailure[] = [
 /** A service that refuses a request sooner has not begun to draw. */
 const SOONEST_PICTURE = 3000;
 
-/** Whether a service that has failed so, with this status and after so many milliseconds, may have made a picture all the same. */
+/** Whether a service that has failed so, with this status and after so many milliseconds of work, may have made a picture. */
 export function mayHaveDrawn(failure: EngineFailure, status: number, milliseconds: number): boolean {
   if (BEFORE_WORK.includes(failure)) return false;
-  if (failure === 'busy') return status >= 500 && milliseconds >= SOONEST_PICTURE;
+  if (failure === 'busy') return status !== 429 && milliseconds >= SOONEST_PICTURE;
   const isRefusal = failure === 'refused' || (status >= 400 && status < 500 && status !== 408);
   return !isRefusal || milliseconds >= SOONEST_PICTURE;
 }

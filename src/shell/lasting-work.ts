@@ -64,9 +64,15 @@ export async function lasting<Result>(work: LastingWork, coming: Promise<Result>
 }
 
 /** The same for several jobs, of which `left` are still to come; as long as it lasts, it counts as one at least. */
-export function lastingJobs<Result>(scope: WorkScope, left: () => number, coming: Promise<Result>): Promise<Result> {
+export function lastingJobs<Result>(
+  scope: WorkScope,
+  left: () => number,
+  coming: Promise<Result>,
+  job?: string,
+): Promise<Result> {
   const work = {
     scope,
+    job,
     get running() {
       return Math.max(1, left());
     },

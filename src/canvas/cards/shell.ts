@@ -25,8 +25,15 @@ export const CARD_SHELL = {
   perfectDrawEnabled: false,
 };
 
+/** How a border goes on, in lengths of line and gap. */
+const [SOLID, DASHED] = [[], [6, 6]];
+
 /** The border of every card, by what it has to tell: a fine line when nothing. */
-export function cardOutline(mark?: CardMark): { stroke: string; strokeWidth: number } {
+export function cardOutline(mark?: CardMark): { stroke: string; strokeWidth: number; dash: number[] } {
+  return { ...lineFor(mark), dash: mark === 'failed' ? DASHED : SOLID };
+}
+
+function lineFor(mark?: CardMark): { stroke: string; strokeWidth: number } {
   switch (mark) {
     case 'selected':
       return { stroke: SELECT_BLUE, strokeWidth: 4 };

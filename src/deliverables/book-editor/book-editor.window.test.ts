@@ -12,10 +12,14 @@ import { putPhotograph } from '../../generation/test-photographs';
 import { readCosts } from '../../orders/log/generation-log';
 import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
+import { asDataURL } from '../../shell/workers/off-screen';
 import type { ChatMessage } from '../../tools/asking/vision-question';
 import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
+import { layoutPageFile } from '../books/pages/page-files';
+import { takeBook } from '../books/plan/book';
 import { layoutPageCopy } from '../books/plan/page-copy';
 import { layoutMediaPages } from '../books/plan/page-plan';
+import { newSoftItem } from '../furnishing/items';
 import { startDeliverables } from '../start-deliverables';
 import { openLayoutEditor } from './open-editor';
 
@@ -224,6 +228,32 @@ test('a client gets no holes that the designer has not heard of', async () => {
   await expect.element(page.getByText('「玄关」无法读取')).toBeVisible();
   await press('仍然导出');
   await expect.poll(() => toasts().at(-1)).toBe('已导出排版：/desk/第 5 页.png');
+});
+
+test('behind an empty list, the page that is seen is exported, and the user sees that it is', async () => {
+  await putNode({ id: 'book', type: 'layout', x: 0, y: 900, layout: { title: '王宅' } });
+  const item = (name: string) => ({ ...newSoftItem(), name });
+  await putNode({ id: 'empty', type: 'soft', x: 900, y: 900 });
+  await putNode({ id: 'list', type: 'soft', x: 900, y: 1900, soft: { items: [item('沙发'), item('落地灯')] } });
+  for (const from of ['empty', 'list']) connect({ from, to: 'book', port: 'soft' });
+  const files: string[] = [];
+  answers['export:png'] = async (picture) => {
+    expect(document.querySelector('#export-progress')?.textContent).toContain('正在导出');
+    files.push(String(picture));
+    return '/desk/页.png';
+  };
+  openLayoutEditor(live());
+  // The board and the list of the first one say that it is empty.
+  await press('下一页 →');
+  await press('下一页 →');
+  await expect.element(page.getByText('3 / 4')).toBeVisible();
+  await press('导出当前页 PNG');
+  await expect.poll(() => files.length).toBe(1);
+  // For the client, it is the first.
+  const book = takeBook(live());
+  const told = { ...book, softs: book.softs.filter(({ items }) => items.length > 0) };
+  const { file } = await layoutPageFile(told, 0, { width: 3200, height: 1800, type: 'image/png' });
+  expect(files[0] === (await asDataURL(file))).toBe(true);
 });
 
 test('what an empty list says to the designer reaches no client', async () => {

@@ -11,7 +11,7 @@ import { priceOf, surfaceOf } from '../books/pages/furnishing-pages';
 import { bookPictureURL } from '../books/pages/picture-url';
 import { layoutConceptParagraphs } from '../books/pages/type';
 import type { Book, BookPicture } from '../books/plan/book';
-import { defaultLayoutPageCopy, hasPageCopy, layoutPageCopy, type PageWords } from '../books/plan/page-copy';
+import { defaultLayoutPageCopy, hasPageCopy, layoutPageCopy, sharedRooms } from '../books/plan/page-copy';
 import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
 import { SOFT_TITLE, type SoftConfig, type SoftItem } from '../furnishing/items';
 import { type WebItem, type WebList, type WebPicture, type WebRoom, webPage } from './web/page';
@@ -51,7 +51,6 @@ export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<
     font: await asDataURL(await (await fetch(serif)).blob()),
     hero: [...pictures.values()].find(({ url }) => url),
     rooms: roomsOf(book, pictures),
-    copy: sharedCopy(book),
     lists,
     imprint: studioName(layout.studio),
     date: today(),
@@ -76,38 +75,30 @@ async function read(
   return { url: await sendAhead(url), width, height };
 }
 
+/** The book's pages in their order, those of the same rooms under one heading. */
 function roomsOf({ layout }: Book, pictures: ReadonlyMap<LayoutItem, WebPicture>): WebRoom[] {
-  const pages = layoutMediaPages(layout);
-  return [...new Set(layout.items.map(roomOf))].map((name) => {
-    const items = layout.items.filter((item) => roomOf(item) === name);
-    const own = pages.filter((page) => hasPageCopy(layout, page) && roomsOn(page).every((room) => room === name));
-    const written = saidOnce(own.map((page) => layoutPageCopy(layout, page)));
-    const copy = written.length > 0 ? written : [{ title: '', body: defaultLayoutPageCopy({ items }).body }];
-    return {
-      name,
-      pictures: items.flatMap((item) => pictures.get(item) ?? []),
+  const rooms: { name: string; pages: MediaPage[] }[] = [];
+  for (const page of layoutMediaPages(layout)) {
+    const name = sharedRooms(page.items).join(' / ') || NO_ROOM;
+    const last = rooms.at(-1);
+    if (last?.name === name) last.pages.push(page);
+    else rooms.push({ name, pages: [page] });
+  }
+  return rooms.map(({ name, pages }) => ({
+    name,
+    pages: pages.map((page, place) => {
+      // Said of each page, the usual words would say the same again and again.
+      const isSilent = place === 0 && !pages.some((each) => hasPageCopy(layout, each));
+      const usual = isSilent ? defaultLayoutPageCopy({ items: pages.flatMap(({ items }) => items) }).body : '';
+      const { title, body } = hasPageCopy(layout, page) ? layoutPageCopy(layout, page) : { title: '', body: usual };
       // The room is called by its name already.
-      copy: copy.map(({ title, body }) => ({ title: title === name ? '' : title, body })),
-    };
-  });
-}
-
-/** What was written for pages with several rooms. */
-function sharedCopy({ layout }: Book): PageWords[] {
-  const shared = layoutMediaPages(layout).filter((page) => roomsOn(page).length > 1 && hasPageCopy(layout, page));
-  return saidOnce(shared.map((page) => layoutPageCopy(layout, page)));
-}
-
-function saidOnce(copy: readonly PageWords[]): PageWords[] {
-  return copy.filter(({ body }, place) => copy.findIndex((other) => other.body === body) === place);
-}
-
-function roomsOn({ items }: MediaPage): string[] {
-  return [...new Set(items.map(roomOf))];
-}
-
-function roomOf({ room }: LayoutItem): string {
-  return room.trim() || NO_ROOM;
+      return {
+        title: title === name ? '' : title,
+        body,
+        pictures: page.items.flatMap((item) => pictures.get(item) ?? []),
+      };
+    }),
+  }));
 }
 
 async function listOf({ room, title, items }: SoftConfig, book: Book, reading: Reading): Promise<WebList> {

@@ -60,10 +60,12 @@ export async function exportLayoutPage(shown: Book, page: number): Promise<strin
   const [book, plan] = [forClients(shown), layoutPagePlan(shown.layout, shown.softs)];
   const place = plan.filter(isPrinted).indexOf(plan[page] as LayoutPage);
   if (place < 0) throw new Error('这一页还没有内容，没有可导出的');
-  return unlessStopped(async () => {
+  return working(async (progress) => {
     const { file, unread } = await drawnPage(book, place, 'image/png');
     await askAboutUnread(unread);
-    return request('export:png', await asDataURL(file));
+    const picture = await asDataURL(file);
+    goOn(progress, '正在保存图片');
+    return request('export:png', picture);
   });
 }
 
@@ -76,7 +78,7 @@ async function exportBook(
   if (!layout) takeResults(node);
   const book = forClients(takeBook(node, layout));
   if (!layoutPagePlan(book.layout, book.softs).some(isPrinted)) throw new Error('请先连接效果图或软装清单');
-  return unlessStopped(() => withProgress((progress) => run(book, progress)));
+  return working((progress) => run(book, progress));
 }
 
 /** What a list without pieces says is for the user. */
@@ -88,9 +90,10 @@ function isPrinted({ items }: LayoutPage): boolean {
   return items.length > 0;
 }
 
-async function unlessStopped(run: () => Promise<string | null>): Promise<string | null> {
+/** Shows that something is done, and lets the user stop it. */
+async function working(run: (progress: ExportProgress) => Promise<string | null>): Promise<string | null> {
   try {
-    return await run();
+    return await withProgress(run);
   } catch (failure) {
     if (failure instanceof Stopped) return null;
     throw failure;

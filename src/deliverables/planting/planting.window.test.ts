@@ -141,7 +141,8 @@ test('one that fails is told, and keeps no other from being placed; a stopped ru
     return makeBlue(call);
   });
   expect(await runSoftPlant(card())).toMatchObject({ ending: 'cancelled' });
-  expect(states()).toEqual(['done', 'pending']);
+  // What had been sent comes by itself.
+  await expect.poll(states).toEqual(['done', 'pending']);
 });
 
 test('boxes and what was placed belong to one picture of the space, and are there again with it', async () => {

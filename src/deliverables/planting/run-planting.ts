@@ -1,9 +1,4 @@
-import { addToCapture, type CreationCapture } from '../../canvas/editing/history/creation';
-import { select } from '../../canvas/editing/selection/selection';
-import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { mergedPicture } from '../../canvas/kinds/groups/group-node';
-import type { ImageFields } from '../../canvas/kinds/image/add-image';
-import { besideNode } from '../../canvas/kinds/image/beside-node';
 import { cardWidth, newImageId } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
@@ -17,32 +12,37 @@ import { type Size, UPRIGHT } from '../../canvas/stage/media/pictures';
 import { imageRuntimeForProject } from '../../canvas/stage/media/runtimes';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
-import { beginNodeWork, type OngoingWork, refuseIfBusy } from '../../canvas/stage/node-work/node-work';
-import { type Counted, newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import { type OngoingWork, refuseIfBusy } from '../../canvas/stage/node-work/node-work';
+import { refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';
-import type { Point } from '../../canvas/stage/view/view';
-import { failureText } from '../../contract/plain';
+import { asRecord, asText, failureText } from '../../contract/plain';
 import { hasKey, refuseWithoutKey } from '../../generation/controls/ask-for-key';
 import { engineOfRecipe } from '../../generation/recipes/current-recipe';
 import { expandInputs, mergedInputs } from '../../generation/runs/merged-inputs';
-import { askPatiently } from '../../orders/asking';
-import { isErrorNode } from '../../orders/failed/error-node';
+import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
 import { explainShortly } from '../../orders/failed/explanation';
 import type { Placed } from '../../orders/order';
-import { isAwaited, orderPicture, ordersFor } from '../../orders/orders';
-import { startPendingVisual } from '../../orders/pending/pending-visuals';
+import { isAwaited, ordersFor } from '../../orders/orders';
+import type { PictureTask } from '../../orders/runs/make-picture';
+import { runOrders } from '../../orders/runs/run-orders';
+import { missingWords } from '../../orders/runs/tally';
 import { Undelivered } from '../../orders/undelivered';
-import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';
 import { shrinkDataUrlForUpload } from '../../providers/pictures/upload';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
-import { lastingJobs } from '../../shell/lasting-work';
 import { joined } from '../../shell/texts';
 import { type EditEngine, editEngine } from '../../tools/masked-edit/engines';
 import { prepareMaskedEdit } from '../../tools/masked-edit/prepare';
 import { areaWithin, wholeArea } from './box-mask';
-import { NOT_PLACED, pictureKeyOf, type SoftPlantConfig, type SoftPlantItem, softPlantItemBrief } from './planting';
+import {
+  type ItemState,
+  NOT_PLACED,
+  pictureKeyOf,
+  type SoftPlantConfig,
+  type SoftPlantItem,
+  softPlantItemBrief,
+} from './planting';
 import { softPlantPrompt } from './prompt';
 import {
   type Base,
@@ -61,6 +61,8 @@ import {
 interface Options extends Pick<GenerateOptions, 'size' | 'aspect'> {
   /** What is placed; all that is still to be, unless told otherwise. */
   items?: readonly SoftPlantItem[];
+  /** The cards of earlier tries, each in the place of the product at the same place. */
+  again?: readonly ErrorNode[];
   /** Told how it goes. */
   onStatus?(text: string): void;
 }
@@ -86,6 +88,8 @@ interface Planting {
   room: string;
   mode: SoftPlantConfig['mode'];
   wanted: Pick<GenerateOptions, 'size' | 'aspect'>;
+  /** Into what the next product comes: each picture has all those before it in it. */
+  base: Base;
 }
 
 const PRODUCT_EDGE = 1024;
@@ -109,30 +113,78 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
   } catch (failure) {
     return refuse(failureText(failure));
   }
-  const work = beginNodeWork(card, { busy: '正在植入软装' });
-  if ('ending' in work) return work;
-  const { scope } = work;
-  try {
-    const [size, isComing] = await Promise.all([readMediaNodeSize(source), hasComing(scope, wanted)]);
-    // Without the pictures that are still to come, the next one would lack their products.
-    if (isComing) return refuse(COMING);
-    const base = softPlantBase(card, wanted);
-    if (!base || !size.w) return refuse('空间图读取失败，请确认它是本项目的图片');
-    const items = base.type === 'plan' ? boxedFirst(wanted) : wanted;
-    const planting: Planting = {
-      scope,
-      card,
-      space: config.space,
-      engine,
-      size: { width: size.w, height: size.h },
-      room: source.vdRoom || config.room,
-      mode: config.mode,
-      wanted: { size: options.size, aspect: options.aspect },
-    };
-    return await plantAll(work, planting, base, await readTargets(scope, card.vdId, items), options.onStatus);
-  } finally {
-    work.end();
-  }
+  const items = new Set(wanted.map(({ id }) => id));
+  /** The ids that the pictures will have of products that have not had their turn. */
+  const open = new Set<string>();
+  let now = '正在准备植入软装…';
+  const outcome = await runOrders({
+    node: card,
+    job: { busy: '正在植入软装' },
+    step: '软装植入',
+    count: wanted.length,
+    again: options.again,
+    renews: ({ vdRecipe }) => items.has(asText(asRecord(vdRecipe).plants)),
+    // Without the picture that waits, the next one would lack its product.
+    endsWith: 'waiting',
+    selects: 'last',
+    async tasks({ scope }) {
+      const [size, isComing] = await Promise.all([readMediaNodeSize(source), hasComing(scope, wanted)]);
+      // Without the pictures that are still to come, the next one would lack their products.
+      if (isComing) return COMING;
+      const base = softPlantBase(card, wanted);
+      if (!base || !size.w) return '空间图读取失败，请确认它是本项目的图片';
+      const planting: Planting = {
+        scope,
+        card,
+        space: config.space,
+        engine,
+        size: { width: size.w, height: size.h },
+        room: source.vdRoom || config.room,
+        mode: config.mode,
+        wanted: { size: options.size, aspect: options.aspect },
+        base,
+      };
+      const targets = await readTargets(scope, card.vdId, base.type === 'plan' ? boxedFirst(wanted) : wanted);
+      if (!targets.length) return UNREADABLE;
+      for (const { id } of targets) open.add(id);
+      return targets.map((target, index) => {
+        const task = taskFor(planting, target, targets.slice(index + 1), (state) => {
+          open.delete(target.id);
+          settlePlacement(card.vdId, target.id, state);
+        });
+        const prepare = async (work: OngoingWork) => {
+          const asked = await task.prepare(work);
+          now = `正在植入 ${task.name}（${index + 1}/${targets.length}）…`;
+          // Whoever edits the card meanwhile learns what has been ordered.
+          work.say(now);
+          return asked;
+        };
+        return { ...task, prepare, again: options.again?.[index] };
+      });
+    },
+    words: {
+      going: () => now,
+      ended(tally, isCancelled) {
+        const { made, failed, total, reasons } = tally;
+        if (!made.length && failed === total) return [...reasons][0] ?? '';
+        return joined(
+          isCancelled && '已停止',
+          made.length > 0 && `软装植入完成 · ${made.length} 件`,
+          failed > 0 && `失败 ${failed} 件`,
+          ...missingWords(tally),
+        );
+      },
+      failed: '植入失败',
+      tell(words) {
+        options.onStatus?.(words);
+        saveStatusText('软装植入中…', words);
+      },
+    },
+  });
+  // Nothing has been ordered for these after all, unless a picture still comes by itself.
+  for (const id of open) if (!isAwaited(id)) settlePlacement(card.vdId, id, NOT_PLACED);
+  saveStatusText(outcome.ending === 'made' ? '软装植入完成' : '软装植入结束', outcome.message);
+  return outcome;
 }
 
 /** Whether pictures that were ordered for these products are on their way, or wait behind a card. */
@@ -182,87 +234,6 @@ async function productPicture(scope: ProjectScope, item: SoftPlantItem): Promise
   }
 }
 
-async function plantAll(
-  work: OngoingWork,
-  planting: Planting,
-  first: Base,
-  targets: readonly Target[],
-  onStatus?: (text: string) => void,
-): Promise<WorkOutcome> {
-  const { scope, card } = planting;
-  const count = newCount();
-  const [capture, begun] = [beginRunStep(), selectionMoment()];
-  let [base, left, unwanted, firstFailure] = [first, targets.length, 0, ''];
-  const place = async (target: Target, words: string) => {
-    work.say(words);
-    onStatus?.(words);
-    saveStatusText('软装植入中…', nameOf(target.item));
-    try {
-      base = await plant(planting, base, target, capture);
-      count.made.push(target.id);
-      settlePlacement(card.vdId, target.id, { status: 'done', resultId: target.id, error: '' });
-    } catch (failure) {
-      const waits = failure instanceof Undelivered;
-      if (waits) count.waiting.push(failure.order);
-      else count.failed += 1;
-      const error = waits ? '图片已经生成，还没有送到画布：在失败卡片上取回' : explainShortly(failure);
-      firstFailure ||= error;
-      settlePlacement(card.vdId, target.id, { status: 'failed', resultId: waits ? target.id : '', error });
-    }
-  };
-  const carryOut = async () => {
-    for (const [index, target] of targets.entries()) {
-      // Without the picture that waits, the next one would lack its product.
-      if (work.signal.aborted || count.waiting.length) break;
-      const now = await asWantedNow(planting, target);
-      if (now) {
-        expect(card.vdId, [now, ...targets.slice(index + 1)]);
-        await place(now, `正在植入 ${nameOf(now.item)}（${index + 1}/${targets.length}）…`);
-      } else unwanted += 1;
-      left -= 1;
-    }
-  };
-  await lastingJobs(scope, () => left, carryOut());
-  // Nothing has been ordered for these after all.
-  for (const { id } of targets.slice(targets.length - left)) settlePlacement(card.vdId, id, NOT_PLACED);
-  commitRunStep(capture, '软装植入');
-  return tellHowItWent(scope, { count, left, unwanted, firstFailure, begun });
-}
-
-interface Ended {
-  count: Counted;
-  /** How many products have not had their turn, and how many are not to be placed any more. */
-  left: number;
-  unwanted: number;
-  firstFailure: string;
-  /** When it began. */
-  begun: number;
-}
-
-/** Shows the latest picture, too, unless the user looks at something else by now. */
-function tellHowItWent(scope: ProjectScope, { count, left, unwanted, firstFailure, begun }: Ended): WorkOutcome {
-  const isStopped = left > 0 && !count.waiting.length;
-  const { length: made } = count.made;
-  const summary = joined(
-    made > 0 && `软装植入完成 · ${made} 件`,
-    count.failed > 0 && `失败 ${count.failed} 件`,
-    left > 0 && `还有 ${left} 件没有生成`,
-    unwanted > 0 && `清单或空间图已更改，${unwanted} 件没有生成`,
-  );
-  const message = made || isStopped ? summary : firstFailure || summary || UNREADABLE;
-  const outcome = outcomeOf(count, message, isStopped);
-  saveStatusText(made ? '软装植入完成' : '软装植入结束', message);
-  if (!scope.isOpen()) say(`「${scope.project.name}」${message}`, !made);
-  else if (made) afterMutation(message);
-  else {
-    afterMutation();
-    say(message, !isStopped);
-  }
-  const latest = nodeById(count.made.at(-1));
-  if (latest && scope.isOpen() && isUntouchedSince(begun)) select(latest);
-  return outcome;
-}
-
 /**
  * A product as its card has it when its turn comes. Null when it is not to be placed any more: it has been taken off the list,
  * its card has gone, or another picture of a space is connected.
@@ -281,53 +252,61 @@ async function asWantedNow({ scope, card, space }: Planting, target: Target): Pr
   return { ...target, item, product: isSame ? target.product : await productPicture(scope, item) };
 }
 
-/** Has one product placed. Answers the picture in which it stands. */
-async function plant(
-  { scope, card, engine, size, room, mode, wanted }: Planting,
-  base: Base,
-  { item, product, id }: Target,
-  capture: CreationCapture,
-): Promise<Base> {
-  if (!product) throw new Error(UNREADABLE);
-  const { box } = item;
+/** Has one product placed; `others` come after it. `settle` is told what has become of it. */
+function taskFor(
+  planting: Planting,
+  target: Target,
+  others: readonly Target[],
+  settle: (state: ItemState) => void,
+): PictureTask {
+  const { card, engine, size, room, mode, wanted } = planting;
   const { engineId, model } = engine;
-  const visualSize = { width: cardWidth(size.width, size.height), height: NODE_CARD_H };
-  let kept: Partial<Point> = {};
-  const describe = (): ImageFields => ({
-    // Where its place is, though the card has been deleted.
-    ...kept,
-    ...besideNode(scope, card, 'flow'),
-    room,
-    source: card.vdId,
-    label: `软装植入 · ${item.name || item.category || '商品'}`,
-    toolKind: 'softplant',
-  });
-  const { x = 0, y = 0 } = describe();
-  kept = { x, y };
-  const place = startPendingVisual(card, 0, 1, true, { scope, verb: '软装植入中', ...visualSize, placement: { x, y } });
-  try {
-    const area = { picture: base.picture, ...(box ? areaWithin(box, size) : wholeArea()) };
-    const { asked, finish } = await prepareMaskedEdit(scope, area, engine, wanted);
-    const parts = box ? {} : { maskDataURL: undefined, inpaintOverlayDataURL: undefined };
-    const context = { hasMask: !!box, isMarked: !!box && !!asked.inpaintOverlayDataURL };
-    const prompt = softPlantPrompt(item, { spaceType: base.type, mode }, context);
-    const planMode = !!box && base.type === 'plan';
-    const order = { id, describe, card: visualSize, cost: { engineId, model }, finish };
-    const placed = await orderPicture(scope, order, async (delivery) => {
-      const all = { ...asked, ...parts, productReferenceDataURL: product, planMode };
-      const made = await askPatiently(engineId, { ...all, prompt, delivery });
-      place.store();
-      return made;
-    });
-    place.stop();
-    if (placed.node) addToCapture(capture, placed.node);
-    return { picture: pictureOf(placed), type: box ? base.type : 'concept' };
-  } catch (failure) {
-    // By a card, a picture that has been paid for can still be had.
-    if (failure instanceof Undelivered) await place.fail(failure);
-    else place.cancel();
-    throw failure;
-  }
+  const { id } = target;
+  let item = target.item;
+  return {
+    name: nameOf(item),
+    size: { width: cardWidth(size.width, size.height), height: NODE_CARD_H },
+    verb: '软装植入中',
+    recipe: { plants: item.id, engineId, model },
+    id,
+    async prepare({ scope }) {
+      const now = await asWantedNow(planting, target);
+      if (!now) return null;
+      if (!now.product) throw new Error(UNREADABLE);
+      item = now.item;
+      expect(card.vdId, [now, ...others]);
+      const { base } = planting;
+      const { box } = item;
+      const area = { picture: base.picture, ...(box ? areaWithin(box, size) : wholeArea()) };
+      const { asked, finish } = await prepareMaskedEdit(scope, area, engine, wanted);
+      const parts = box ? {} : { maskDataURL: undefined, inpaintOverlayDataURL: undefined };
+      const context = { hasMask: !!box, isMarked: !!box && !!asked.inpaintOverlayDataURL };
+      const request = {
+        ...asked,
+        ...parts,
+        productReferenceDataURL: now.product,
+        planMode: !!box && base.type === 'plan',
+        prompt: softPlantPrompt(item, { spaceType: base.type, mode }, context),
+      };
+      return { engineId, model, finish, request };
+    },
+    describe: () => ({
+      room,
+      source: card.vdId,
+      label: `软装植入 · ${item.name || item.category || '商品'}`,
+      toolKind: 'softplant',
+      edge: { from: card.vdId, port: 'source', role: 'flow' },
+    }),
+    arrived(placed) {
+      planting.base = { picture: pictureOf(placed), type: item.box ? planting.base.type : 'concept' };
+      settle({ status: 'done', resultId: id, error: '' });
+    },
+    failed(failure) {
+      const waits = failure instanceof Undelivered;
+      const error = waits ? '图片已经生成，还没有送到画布：在失败卡片上取回' : explainShortly(failure);
+      settle({ status: 'failed', resultId: waits ? id : '', error });
+    },
+  };
 }
 
 function pictureOf(placed: Placed): ShownPicture {

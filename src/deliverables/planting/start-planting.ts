@@ -4,8 +4,11 @@ import { selectedPictures } from '../../canvas/editing/selection/selected-media'
 import { registerNodeMenu } from '../../canvas/stage/menu/offers';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { workOn } from '../../canvas/stage/node-work/node-work';
+import { refuse } from '../../canvas/stage/node-work/work-outcome';
 import { requireProject } from '../../canvas/stage/project-scope';
 import type { Point } from '../../canvas/stage/view/view';
+import { asRecord } from '../../contract/plain';
+import { registerRetry } from '../../orders/retrying/retry';
 import { publishOnCanvas } from '../../shell/publishing';
 import { softPlantMaskDataURL } from './box-mask';
 import { openSoftPlantEditor } from './editor/open-editor';
@@ -50,6 +53,12 @@ export function startPlanting(): void {
       },
       deleteEntry(card, '删除软装植入节点'),
     ];
+  });
+  registerRetry((failed, card) => {
+    const { plants } = asRecord(failed.vdRecipe);
+    if (!isSoftPlantNode(card) || !plants) return null;
+    const items = plantingOf(card).items.filter(({ id }) => id === plants);
+    return () => (items.length ? runSoftPlant(card, { items, again: [failed] }) : refuse('这件商品已不在清单里'));
   });
   publishOnCanvas(CANVAS_MEMBERS);
 }

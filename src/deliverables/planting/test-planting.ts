@@ -4,9 +4,6 @@ import { loadImageElement } from '../../canvas/stage/media/pictures';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { nodeById } from '../../canvas/stage/node-list';
 import { openFreshProject, openTestNodes, pictureURL, putNode, storePicture } from '../../canvas/test-nodes';
-import { startOrders } from '../../orders/orders';
-import { startPendingVisuals } from '../../orders/pending/pending-visuals';
-import { startErrorCards } from '../../orders/retrying/start-error-cards';
 import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { emptyCanvas } from '../../shell/workers/off-screen';
@@ -21,9 +18,6 @@ import { startPlanting } from './start-planting';
 export function openTestPlanting(own: Parameters<typeof openTestNodes>[0] = {}) {
   const answers = openTestNodes(own);
   const engine = openTestEngine(answers);
-  startErrorCards();
-  startPendingVisuals();
-  startOrders();
   startMaskedEdits();
   startPlanting();
   beforeEach(() => {

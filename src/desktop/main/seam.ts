@@ -1,6 +1,6 @@
 import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain, type WebContents } from 'electron';
 import { type ZodSafeParseResult, type ZodType, z } from 'zod';
-import { failureText } from '../../contract/plain';
+import { asRecord, failureText } from '../../contract/plain';
 import type { Events, Messages, Requests, SyncRequests } from '../../contract/requests';
 import type { Reply } from '../bridge';
 import { fileFailureText } from './disk-troubles';
@@ -46,7 +46,7 @@ export function handle<Name extends keyof Requests>(
       const accepted = dataOf(name, await schema.safeParseAsync(payload));
       return { answer: await run(accepted, { signal: controller.signal, report }) };
     } catch (failure) {
-      return { failure: fileFailureText(failure) };
+      return { failure: fileFailureText(failure), about: asRecord(failure).about };
     } finally {
       if (id) underWay.delete(id);
     }

@@ -3,30 +3,23 @@ import { standInFor } from '../../canvas/graph/absent-ends';
 import type { AddedImage } from '../../canvas/kinds/image/add-image';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { storeImage } from '../../canvas/kinds/image/store-image';
-import { afterMutation } from '../../canvas/stage/after-mutation';
 import { historyMoment } from '../../canvas/stage/history/history';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
-import { beginNodeWork, type OngoingWork } from '../../canvas/stage/node-work/node-work';
-import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
-import type { ProjectScope } from '../../canvas/stage/project-scope';
+import { refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
-import { say } from '../../canvas/stage/say';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
 import { answered } from '../../contract/outcome';
 import { clonePlain } from '../../contract/plain';
-import { askPatiently } from '../../orders/asking';
-import { placeErrorCard } from '../../orders/failed/error-cards';
-import { explainShortly } from '../../orders/failed/explanation';
-import type { FinishedPicture, Ordered } from '../../orders/order';
-import { orderPicture } from '../../orders/orders';
-import { Undelivered } from '../../orders/undelivered';
+import type { ErrorNode } from '../../orders/failed/error-node';
+import type { FinishedPicture } from '../../orders/order';
+import { runOrders } from '../../orders/runs/run-orders';
+import { failureWords } from '../../orders/runs/tally';
 import { normalizeMode } from '../../providers/registry/model-tuning';
-import { StillComing } from '../../providers/requests/cancelling';
 import { modelOfEngine } from '../../providers/settings/engine-model';
 import { guarded } from '../../shell/guarded';
-import { lasting } from '../../shell/lasting-work';
 import { materialConnectionRoom } from '../connected';
 import { hasKey, refuseWithoutKey } from '../controls/ask-for-key';
 import { showStatus } from '../generator/changes';
@@ -37,7 +30,6 @@ import {
   generationResultContext,
   rerollParamsFromContext,
 } from '../results/generation-context';
-import { countFailure } from '../runs/making';
 import { withoutPrompts } from '../runs/result-record';
 import { replacePicture } from './replace-picture';
 import { type RerollRequest, rerollRequest } from './reroll-request';
@@ -50,112 +42,95 @@ export const REROLLING = { busy: '这张图片正在重绘' };
 
 /**
  * Makes one result anew, in its place; by the engine that has made it, unless told otherwise. The earlier picture stays in
- * the project.
+ * the project. `again` is the card of an earlier try that has failed.
  */
-export async function rerollGeneratedImage(result: CanvasNode, by?: string): Promise<WorkOutcome> {
+export async function rerollGeneratedImage(
+  result: CanvasNode,
+  by?: string,
+  again: readonly ErrorNode[] = [],
+): Promise<WorkOutcome> {
   const made = generationResultContext(result);
   const context = made && by ? { ...made, engineId: by, model: modelOfEngine(by) } : made;
   if (!context || !isImageNode(result)) return refuse('这张图片没有可用的生成上下文');
-  const source = nodeById(context.sourceNodeId);
+  const { sourceNodeId, generatorId, cameraNumber: number } = context;
+  const source = nodeById(sourceNodeId);
   if (!source) {
-    const group = standInFor(context.sourceNodeId);
+    const group = standInFor(sourceNodeId);
     if (group) select(group);
     return refuse(group ? '原始结构图在这张合并节点里，请先展开再重绘' : '这张图片的原始结构节点已不存在');
   }
-  const { engineId } = rerollParamsFromContext(context);
-  const takeOther = (other: string) => void guarded(() => rerollGeneratedImage(result, other));
-  if (!hasKey(engineId)) return refuseWithoutKey(engineId, takeOther);
-  const work = beginNodeWork(result, REROLLING);
-  if ('ending' in work) return work;
-  const generator = nodeById(context.generatorId);
-  const current = { ...context, materialRoom: generator ? materialConnectionRoom(generator) : '' };
-  const count = newCount();
-  try {
-    return await lasting({ scope: work.scope, running: 1 }, reroll(work, result, source, current));
-  } catch (failure) {
-    countFailure(count, failure);
-    if (work.signal.aborted && count.failed) {
-      const message = failure instanceof StillComing ? '已取消重绘 · 已下单的一张仍会送来' : '已取消重绘';
-      saveStatusText(message);
-      return outcomeOf(newCount(), message, true);
-    }
-    const reason = explainShortly(failure);
-    const message = `单张重绘失败：${reason}`;
-    say(message, true);
-    saveStatusText('重绘失败', reason);
-    return outcomeOf(count, message);
-  } finally {
-    work.end();
-  }
-}
-
-async function reroll(
-  { scope, signal, say: tell }: OngoingWork,
-  { vdId, vdLabel = '' }: ImageNode,
-  source: CanvasNode,
-  context: GenerationContext,
-): Promise<WorkOutcome> {
   const params = rerollParamsFromContext(context);
-  const moment = historyMoment();
-  const present = () => {
-    const node = liveResult(scope, vdId);
-    // What is locked meanwhile is to be kept.
-    return node?.vdConfirmed ? undefined : node;
-  };
-  const before = present();
-  const request = before && (await rerollRequest(before, source, context, params));
-  signal.throwIfAborted();
-  if (!request) throw new Error('原始结构图读取失败');
-  const group = request.siblings ? ` · 同组参考 ${request.siblings} 张` : '';
-  const number = context.cameraNumber;
-  const status = `正在重绘机位 ${number}${group || ' · 暂无同组参考'}`;
-  tell(status);
-  saveStatusText('单张重绘中…', status);
-  const anew = madeAnew(context, params, request);
-  const { x, y, width, height } = fastVisualNodeRect(before);
-  const card = { width, height };
-  const beside = findFreeNodePlacement({ x: x + width + GAP, y }, width, height);
-  let isInPlace = false;
-  const ordered: Ordered = {
-    card,
-    cost: { engineId: params.engineId, model: params.model },
-    // Only where the result cannot be replaced, or its project is not on the canvas: a further result of the same generator.
-    describe: () => ({
-      label: `${vdLabel} · 重绘`,
-      ...beside,
-      room: before.vdRoom,
-      source: context.generatorId,
-      generationContext: anew,
-      ...(!isInPlace && { edge: { from: context.generatorId, port: 'source', role: 'result' } }),
-    }),
-    async place(picture) {
-      const placed = await placeAnew(scope, present, picture, anew, moment);
-      isInPlace = placed !== null;
-      return placed;
-    },
-  };
-  const made: string[] = [];
-  try {
-    const ask = (delivery: string) => askPatiently(params.engineId, { ...request.asked, delivery, signal });
-    made.push((await orderPicture(scope, ordered, ask)).id);
-  } catch (failure) {
-    // By a card of its own, it can be had without being made again.
-    if (failure instanceof Undelivered) {
-      const shot = { camera: context.sourceNodeId, variant: context.variantIndex };
-      await placeErrorCard(scope, {
-        box: () => ({ ...beside, ...card }),
-        failure,
-        sourceId: context.generatorId,
-        shot,
-      });
-    }
-    throw failure;
+  const { engineId, model } = params;
+  if (!hasKey(engineId)) {
+    return refuseWithoutKey(engineId, (other) => void guarded(() => rerollGeneratedImage(result, other, again)));
   }
-  const message = `已重绘机位 ${number}${group}`;
-  const generator = scope.isOpen() ? nodeById(context.generatorId) : undefined;
-  if (isGeneratorNode(generator)) showStatus(generator, message);
-  if (scope.isOpen()) afterMutation(message);
-  return outcomeOf({ ...newCount(), made }, message);
+  const generator = nodeById(generatorId);
+  const current = { ...context, materialRoom: generator ? materialConnectionRoom(generator) : '' };
+  const moment = historyMoment();
+  const scope = projectScope();
+  const { vdId, vdLabel = '', vdRoom: room } = result;
+  const present = () => {
+    const node = scope?.isOpen() ? nodeById(vdId) : undefined;
+    // What is locked meanwhile is to be kept.
+    return node && isImageNode(node) && !node.vdConfirmed ? node : undefined;
+  };
+  const { x, y, width, height } = fastVisualNodeRect(result);
+  const beside = findFreeNodePlacement({ x: x + width + GAP, y }, width, height);
+  let group = '';
+  let isInPlace = false;
+  let anew = current;
+  const outcome = await runOrders({
+    node: result,
+    job: REROLLING,
+    step: '单张重绘',
+    count: 1,
+    again,
+    tasks: [
+      {
+        size: { width, height },
+        at: beside,
+        isUnseen: true,
+        recipe: { redraws: vdId },
+        again: again[0],
+        async prepare({ say: tell }) {
+          const request = await rerollRequest(result, source, current, params);
+          if (!request) throw new Error('原始结构图读取失败');
+          group = request.siblings ? ` · 同组参考 ${request.siblings} 张` : '';
+          const status = `正在重绘机位 ${number}${group || ' · 暂无同组参考'}`;
+          tell(status);
+          saveStatusText('单张重绘中…', status);
+          anew = madeAnew(current, params, request);
+          return { engineId, model, request: request.asked };
+        },
+        // Only where the result cannot be replaced, or its project is not on the canvas: a further result of its generator.
+        describe: () => ({
+          label: `${vdLabel} · 重绘`,
+          room,
+          source: generatorId,
+          generationContext: anew,
+          ...(!isInPlace && { edge: { from: generatorId, port: 'source', role: 'result' } }),
+        }),
+        async place(picture) {
+          const placed = scope && (await placeAnew(scope, present, picture, anew, moment));
+          isInPlace = !!placed;
+          return placed;
+        },
+      },
+    ],
+    words: {
+      ended(tally, isCancelled) {
+        if (isCancelled) return tally.sent ? '已取消重绘 · 已下单的一张仍会送来' : '已取消重绘';
+        return tally.made.length ? `已重绘机位 ${number}${group}` : failureWords(tally, '单张重绘失败');
+      },
+      failed: '单张重绘失败',
+    },
+  });
+  const { ending, message } = outcome;
+  if (ending === 'made') {
+    const now = scope?.isOpen() ? nodeById(generatorId) : undefined;
+    if (isGeneratorNode(now)) showStatus(now, message);
+  } else saveStatusText(ending === 'cancelled' ? message : '重绘失败', message);
+  return outcome;
 }
 
 async function placeAnew(
@@ -171,11 +146,6 @@ async function placeAnew(
   if (!node) return null;
   await replacePicture(node, stored, context, moment);
   return { ...stored, id: node.vdId, node };
-}
-
-function liveResult(scope: ProjectScope, id: string): ImageNode | undefined {
-  const node = scope.isOpen() ? nodeById(id) : undefined;
-  return node && isImageNode(node) ? node : undefined;
 }
 
 /** How the new picture was made, for the next time. */

@@ -118,6 +118,20 @@ test('a run that goes on buys only what has neither come nor is on its way', asy
   expect(newestResults(generator).length).toBe(3);
 });
 
+test('a run that goes on brings what has been made and could not be fetched', async () => {
+  const generator = await putGenerator(2, { concurrency: 1 });
+  const text = JSON.stringify({ data: [{ url: 'https://cdn.example/away.png' }] });
+  engine.fates = [async () => ({ ok: true, reply: { status: 200, type: 'application/json', text, pictures: [] } })];
+  answers['service:picture'] = () => ({ ok: false, msg: '生成图片下载失败：HTTP 404' });
+  await runGeneratorNode(generator);
+  expect([sources(), pictureCount(generator, { goesOn: true })]).toEqual([['camera 1'], 0]);
+  const [away] = picture(9).reply.pictures;
+  answers['service:picture'] = () => ({ ok: true, picture: away });
+  const outcome = await runGeneratorNode(generator, [], { goesOn: true });
+  expect([outcome.message, sources(), errors()]).toEqual(['已有 2 张结果，没有重新生成', ['camera 1', 'camera 0'], []]);
+  expect(engine.calls.length).toBe(2);
+});
+
 test('pictures from words alone go on where they were left', async () => {
   const generator = createTextToImageNode() as GeneratorNode;
   Object.assign(generator, { vdPrompt: '一间书房', vdParams: { ...generator.vdParams, engineId: 'custom', batch: 3 } });
@@ -246,8 +260,5 @@ test('after a crash, a picture that no service had taken is not said to be paid 
   dispatchEvent(new Event('project-ready'));
   await vi.waitFor(() => expect(errors().length).toBe(2));
   const told = errors().map(({ vdError }) => vdError);
-  expect(told.sort()).toEqual([
-    expect.stringContaining('没有下单'),
-    expect.stringContaining('很可能已在服务端执行并计费'),
-  ]);
+  expect(told.sort()).toEqual([expect.stringContaining('没有下单'), expect.stringContaining('可能已计费')]);
 });

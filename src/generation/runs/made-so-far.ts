@@ -1,14 +1,15 @@
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeIndex } from '../../canvas/stage/node-list';
-import { outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import { type Counted, outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { asRecord } from '../../contract/plain';
 import type { Left } from '../../orders/order';
 import { ordersAtHand, ordersFor } from '../../orders/orders';
+import { bringWaiting } from '../../orders/retrying/recovery';
+import { waitingWords } from '../../orders/runs/tally';
 import { joined } from '../../shell/texts';
 import { newestResults } from '../newest-results';
 import { generationResultContext, storedContext } from '../results/generation-context';
-import { type Tally, waitingWords } from './making';
 
 /** A picture that a generator has made, or that is paid for and on its way. */
 export interface Present {
@@ -19,10 +20,12 @@ export interface Present {
   variant: unknown;
 }
 
-/** All that there is of a generator's pictures, from whatever run. */
+/** All that there is of a generator's pictures, from whatever run. What waits comes now, if it can be had. */
 export async function madeSoFar(generator: CanvasNode): Promise<Present[]> {
   const scope = projectScope();
-  return [...resultsOn(generator), ...comingTo(generator, scope ? await ordersFor(scope) : [])];
+  const coming = async () => comingTo(generator, scope ? await ordersFor(scope) : []);
+  await bringWaiting((await coming()).map(({ id }) => id));
+  return [...resultsOn(generator), ...(await coming())];
 }
 
 /** The same as far as this page knows of it, without a look at the disk. */
@@ -60,15 +63,17 @@ export function amongShots(present: readonly Present[], cameras: readonly string
   return cameras.flatMap((camera) => places.flatMap((variant) => presentShot(present, camera, variant) ?? []));
 }
 
-/** Pictures of earlier count as those of a run that goes on. */
-export function takeOver({ made, waiting }: Tally, present: readonly Present[]): void {
-  for (const { id, isComing } of present) (isComing ? waiting : made).push(id);
+/** Pictures of earlier, as a run counts them that goes on. */
+export function counted(present: readonly Present[]): Pick<Counted, 'made' | 'waiting'> {
+  const idsOf = (which: boolean) => present.flatMap(({ id, isComing }) => (isComing === which ? id : []));
+  return { made: idsOf(false), waiting: idsOf(true) };
 }
 
 /** There is all that a run would make. */
-export function nothingMissing(tally: Tally): WorkOutcome {
-  const { made } = tally;
-  return outcomeOf(tally, joined(made.length && `已有 ${made.length} 张结果，没有重新生成`, waitingWords(tally)));
+export function nothingMissing(present: readonly Present[]): WorkOutcome {
+  const { made, waiting } = counted(present);
+  const message = joined(made.length && `已有 ${made.length} 张结果，没有重新生成`, waitingWords({ waiting }));
+  return outcomeOf({ made, waiting, failed: 0 }, message);
 }
 
 /** What goes on with a run belongs to it: others work from all of its pictures together. */

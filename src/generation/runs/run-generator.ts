@@ -1,10 +1,9 @@
 import type { StepWishes } from '../../canvas/stage/node-kinds';
-import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
-import { outcomeOf, refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import { refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
 import { randomBase36 } from '../../contract/ids';
 import type { ErrorNode } from '../../orders/failed/error-node';
-import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';
+import { missingWords } from '../../orders/runs/tally';
 import { logBoot } from '../../shell/boot-log';
 import { awaitedInput } from '../cameras';
 import { effectiveGeneratorParams } from '../generator/effective-params';
@@ -12,31 +11,19 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
-import { type Again, cameraTasks } from './camera-tasks';
-import { amongShots, latestRunId, madeSoFar, nothingMissing, type Present, takeOver } from './made-so-far';
-import { makePictures, sentWords, stillToCome, waitingWords } from './making';
+import { cameraTasks } from './camera-tasks';
+import { runGenerator } from './generator-run';
+import { amongShots, counted, latestRunId, madeSoFar, nothingMissing } from './made-so-far';
 import { expandInputs, mergedInputs } from './merged-inputs';
 import { missingInput } from './missing-input';
 import { prepareRun, type ReadyRun } from './preparation';
-import { cancelledRun, endedRun, newProgress, preparing, type RunProgress, runUnderWay, total } from './progress';
+import { endedRun, preparing, type RunShape, runUnderWay } from './progress';
 import { NO_STYLE, structureInputs, takeInputs } from './run-inputs';
 import { runTextToImageNode } from './run-text';
 import { runVisualGeneratorNode } from './run-visual';
-import { startRun, tellOfResults } from './starting';
 
 /** Requests under way for one run. */
 const MOST_AT_ONCE = 4;
-
-/** What a run is to do. */
-interface Wanted {
-  node: GeneratorNode;
-  params: GeneratorParams;
-  mode: DesignMode;
-  /** The only ones that are asked for, if there are any. */
-  again: readonly Again[];
-  /** Those that there are already, and that are not asked for. */
-  present: readonly Present[];
-}
 
 /**
  * Has a generator make its pictures: as many as it is set to, for each that it is connected to. They come beside it in the
@@ -62,69 +49,54 @@ export async function runGeneratorNode(
   if (missing) return refuse(missing);
   const { nodes: cameras } = structureInputs(node, mode);
   const isConnected = ({ vdCameraId: id }: ErrorNode) => !id || cameras.some(({ vdId }) => vdId === id);
-  const again = failed.filter(isConnected).map((card) => ({ card, at: card.position() }));
+  const again = failed.filter(isConnected);
   if (again.length < failed.length) {
     const message = '这张图所用的图片已不再连接到生成节点，无法重试';
     if (!again.length) return refuse(message);
     say(message, true);
   }
-  const [count, batch] = again.length ? [again.length, 1] : [cameras.length, batchOf(params)];
-  const progress = newProgress(count, batch, mode === DESIGN_MODE_PLAN);
-  const present = amongShots(
-    all,
-    cameras.map(({ vdId }) => vdId),
-    batch,
-  );
-  takeOver(progress, present);
-  if (!stillToCome(total(progress), progress)) return nothingMissing(progress);
-  return startRun(node, {
+  const isPlan = mode === DESIGN_MODE_PLAN;
+  const shape: RunShape = again.length
+    ? { cameras: again.length, batch: 1, isPlan, skipped: 0 }
+    : { cameras: cameras.length, batch: batchOf(params), isPlan, skipped: 0 };
+  const ids = cameras.map(({ vdId }) => vdId);
+  const present = amongShots(all, ids, shape.batch);
+  const count = shape.cameras * shape.batch;
+  if (present.length >= count) return nothingMissing(present);
+  const isGoingOn = again.length + present.length > 0;
+  const runId = (isGoingOn && latestRunId(node)) || `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
+  return runGenerator(node, {
     engineId: params.engineId,
-    failed: again.map(({ card }) => card),
-    left: () => stillToCome(total(progress), progress),
-    carryOut: (run) => carryOut(run, { node, params, mode, again, present }, progress),
+    step: '生成图片',
+    count,
+    present: counted(present),
+    again,
+    atOnce: Math.min(MOST_AT_ONCE, Number(params.concurrency) || MOST_AT_ONCE),
+    async tasks(work) {
+      work.say(preparing(shape));
+      const ready = await prepare(node, params, mode);
+      if (!again.length) shape.cameras = ready.cameras.length;
+      shape.skipped = ready.skipped.length;
+      const tasks = cameraTasks(node, ready, { work, runId, batch: batchOf(params), again, present });
+      if (!tasks.length) return `${isPlan ? '楼层平面' : '结构机位'}全部读取失败，请检查图片文件是否还在项目里`;
+      if (!again.length) tellMissing(ready, isPlan);
+      return tasks;
+    },
+    words: {
+      going: runUnderWay,
+      ended: (tally, isCancelled) => endedRun(tally, isCancelled, shape),
+      made: (tally) =>
+        [`生成节点已完成 ${tally.made.length} 张`, tally.failed && `失败 ${tally.failed} 张`, ...missingWords(tally)]
+          .filter(Boolean)
+          .join('，'),
+      failed: ' 生成失败',
+    },
   });
 }
 
-async function carryOut(run: OngoingWork, wanted: Wanted, progress: RunProgress): Promise<WorkOutcome> {
-  const { node, params, again, present } = wanted;
-  const capture = beginRunStep();
-  const goesOn = again.length + present.length > 0;
-  const runId = (goesOn && latestRunId(node)) || `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
-  // The generator is free at once, also while a picture that had come before is still being stored.
-  run.signal.addEventListener('abort', () => run.end(cancelledRun(progress)));
-  run.say(preparing(progress));
-  const ready = await prepare(wanted, progress);
-  const tasks = run.signal.aborted
-    ? []
-    : cameraTasks(node, ready, { run, runId, batch: batchOf(params), again, present });
-  if (!tasks.length && !run.signal.aborted) {
-    const what = progress.isPlan ? '楼层平面' : '结构机位';
-    const message = `${what}全部读取失败，请检查图片文件是否还在项目里`;
-    run.end(message);
-    return refuse(message);
-  }
-  if (tasks.length) {
-    if (!again.length) tellMissing(ready, progress.isPlan);
-    const started = performance.now();
-    run.say(`准备生成 0/${tasks.length}…`);
-    await makePictures(tasks, {
-      run,
-      tally: progress,
-      capture,
-      what: params,
-      atOnce: Math.min(MOST_AT_ONCE, Number(params.concurrency) || MOST_AT_ONCE),
-      tell: () => run.say(runUnderWay(progress, (performance.now() - started) / 1000)),
-    });
-  }
-  commitRunStep(capture, '生成图片');
-  return finish(run, progress);
-}
-
-async function prepare({ node, params, mode, again }: Wanted, progress: RunProgress): Promise<ReadyRun> {
+async function prepare(node: GeneratorNode, params: GeneratorParams, mode: DesignMode): Promise<ReadyRun> {
   const started = performance.now();
   const ready = await prepareRun(params, mode, takeInputs(node, params, mode));
-  if (!again.length) progress.cameras = ready.cameras.length;
-  progress.skipped = ready.skipped.length;
   const conditioned = ready.cameras.filter(({ sent, picture }) => sent !== picture).length;
   const [all, materials] = [performance.now() - started, ready.materialTime].map(Math.round);
   logBoot(`[gen] 参考准备 ${all}ms · 材质拼图 ${materials}ms · 参考调色 ${conditioned} 机位`);
@@ -140,17 +112,4 @@ function tellMissing({ skipped, isStyleMissing }: ReadyRun, isPlan: boolean): vo
   );
   say(`已跳过 ${names.join('、')}：图片读取失败，其余继续生成`, true);
   logBoot(`[gen] 跳过无法读取的输入 · ${names.length} 个`);
-}
-
-function finish(run: OngoingWork, progress: RunProgress): WorkOutcome {
-  const { failed } = progress;
-  const made = progress.made.length;
-  const { aborted: isCancelled } = run.signal;
-  const status = isCancelled ? cancelledRun(progress) : endedRun(progress);
-  run.end(status);
-  if (!made) return outcomeOf(progress, status, isCancelled);
-  const missing = [failed && `失败 ${failed} 张`, waitingWords(progress), sentWords(progress)].filter(Boolean);
-  const message = [`生成节点已完成 ${made} 张`, ...missing].join('，');
-  tellOfResults(run, message);
-  return outcomeOf(progress, message, isCancelled);
 }

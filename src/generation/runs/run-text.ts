@@ -1,7 +1,7 @@
-import { outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import type { WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
-import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
+import { missingWords, type Tally } from '../../orders/runs/tally';
 import { renderLightPrompt } from '../../providers/prompts/light';
 import { joined } from '../../shell/texts';
 import { materialNamesOf } from '../connected';
@@ -9,14 +9,13 @@ import { connectedLight, effectiveGeneratorLight, effectiveGeneratorParams } fro
 import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
 import { batchOf } from '../recipes/recipe';
+import { asVariant } from '../variants/add-variant';
 import { newVariant } from '../variants/variant-record';
-import { nothingMissing, type Present, takeOver } from './made-so-far';
-import { droppedWords, newTally, sentWords, stillToCome, waitingWords } from './making';
+import { runGenerator } from './generator-run';
+import { counted, nothingMissing, type Present } from './made-so-far';
 import { missingInput, wordsOf } from './missing-input';
 import { expectedGeneratorOutputSize } from './output-size';
 import { resultColumn } from './result-places';
-import { makeSeries } from './series';
-import { startRun, tellOfResults } from './starting';
 
 /** Has a generator make pictures from words alone, one after the other. `failed` asks for single ones once more, `present` are those that count as made. */
 export async function runTextToImageNode(
@@ -34,41 +33,37 @@ export async function runTextToImageNode(
   const { styleId, styleName } = params;
   const recipe = { engineId, model, styleId, styleName, size, aspect };
   const count = failed.length || batchOf(params);
-  const tally = newTally();
-  takeOver(tally, present);
-  const left = () => stillToCome(count, tally);
-  if (left() <= 0) return nothingMissing(tally);
-  return startRun(node, {
+  if (present.length >= count) return nothingMissing(present);
+  const card = expectedGeneratorOutputSize(params);
+  const so = ({ made, total }: Tally) => `已生成 ${made.length}/${total}`;
+  return runGenerator(node, {
     engineId,
     missing: missingInput(node),
-    failed,
-    left,
-    async carryOut(run) {
+    step: '文生图',
+    count,
+    present: counted(present),
+    again: failed,
+    endsWith: 'failure',
+    async tasks() {
       if (connectedLight(node)?.exterior?.src) say('文生图只发送文字，本次生成没有参照窗外外景图', true);
-      const card = expectedGeneratorOutputSize(params);
-      const status = () => `已生成 ${tally.made.length}/${count}`;
-      run.signal.addEventListener('abort', () => run.end(`已取消 · ${status()}`));
-      await makeSeries(run, node, {
-        params,
-        name: '文生图',
-        failure: '文生图失败',
+      const places = failed.length ? failed : resultColumn(node, count - present.length, card);
+      const { arrival, recipe: kept } = asVariant(newVariant(node, recipe));
+      return places.map((place) => ({
         size: card,
-        places: failed.length ? failed.map((card) => card.position()) : resultColumn(node, left(), card),
-        again: failed,
-        tally,
-        ask: (signal, delivery) => askPatiently(engineId, { prompt, size, aspect, model, signal, delivery }),
-        describe: () => ({ label: `文生图 · ${params.styleName}`, room: node.vdRoom, source: node.vdId }),
-        variant: newVariant(node, recipe),
-        tell: () => run.say(tally.made.length ? status() : `生成中 0/${count}…`),
-      });
-      const { aborted: isCancelled } = run.signal;
-      const cancelled = joined('已取消', status(), sentWords(tally));
-      if (isCancelled) run.end(cancelled);
-      else run.end(tally.failed ? '生成失败' : joined(status(), waitingWords(tally), droppedWords(tally)));
-      const made = tally.made.length;
-      const message = `文生图节点已生成 ${made} 张`;
-      if (made) tellOfResults(run, message);
-      return outcomeOf(tally, isCancelled ? cancelled : message, isCancelled);
+        ...('vdId' in place ? { again: place } : { at: place }),
+        recipe: kept,
+        prepare: async () => ({ engineId, model, arrival, request: { prompt, size, aspect, model } }),
+        describe: () => ({ label: `文生图 · ${styleName}`, room: node.vdRoom, source: node.vdId }),
+      }));
+    },
+    words: {
+      going: (tally) => (tally.made.length ? so(tally) : `生成中 0/${tally.total}…`),
+      ended(tally, isCancelled) {
+        if (isCancelled) return joined('已取消', so(tally), ...missingWords(tally));
+        return tally.failed ? '生成失败' : joined(so(tally), ...missingWords(tally));
+      },
+      made: ({ made }) => `文生图节点已生成 ${made.length} 张`,
+      failed: '文生图失败',
     },
   });
 }

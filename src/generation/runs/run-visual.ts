@@ -1,11 +1,10 @@
 import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { pictureName } from '../../canvas/kinds/image/image-node';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
-import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
-import { outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import type { WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
-import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
+import { missingWords, type Tally } from '../../orders/runs/tally';
 import { analyze } from '../../providers/colours/reference-analysis';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
@@ -19,14 +18,12 @@ import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 import { readPicture, referenceEdge } from '../sent-pictures';
-import { nothingMissing, type Present, takeOver } from './made-so-far';
-import { droppedWords, newTally, sentWords, stillToCome, type Tally, waitingWords } from './making';
+import { runGenerator } from './generator-run';
+import { counted, nothingMissing, type Present } from './made-so-far';
 import { missingInput } from './missing-input';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
 import { NO_STYLE } from './run-inputs';
-import { makeSeries } from './series';
-import { startRun, tellOfResults } from './starting';
 
 /** Has a generator make base images for graphic design, one after the other. `failed` asks for single ones once more, `present` are those that count as made. */
 export async function runVisualGeneratorNode(
@@ -35,75 +32,51 @@ export async function runVisualGeneratorNode(
   present: readonly Present[] = [],
 ): Promise<WorkOutcome> {
   const params = effectiveGeneratorParams(node);
+  const { engineId, model } = params;
   const count = failed.length || batchOf(params);
-  const tally = newTally();
-  takeOver(tally, present);
-  if (stillToCome(count, tally) <= 0) return nothingMissing(tally);
-  return startRun(node, {
-    engineId: params.engineId,
-    missing: missingInput(node),
-    failed,
-    left: () => stillToCome(count, tally),
-    carryOut: (run) => carryOut(run, node, params, { count, tally, failed }),
-  });
-}
-
-async function carryOut(
-  run: OngoingWork,
-  node: GeneratorNode,
-  params: GeneratorParams,
-  { count, tally, failed }: { count: number; tally: Tally; failed: readonly ErrorNode[] },
-): Promise<WorkOutcome> {
-  const status = () => {
-    const so = `视觉底图已生成 ${tally.made.length}/${count}`;
-    return run.signal.aborted
-      ? joined('已取消', so, sentWords(tally))
-      : joined(so, waitingWords(tally), droppedWords(tally), '可在版式输出中添加文字');
-  };
-  run.signal.addEventListener('abort', () => {
-    run.end(status());
-    say('已取消视觉平面生成');
-  });
-  const subjects = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure')).nodes;
+  const first = present.length;
+  if (first >= count) return nothingMissing(present);
+  const { nodes: subjects } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
   const [subject] = subjects;
-  const [size, widest] = [expectedGeneratorOutputSize(params, subject), widestOutput(params, subject)];
-  const again = failed.map((card) => card.position());
-  const { asked, summary, missing } = await prepare(node, params);
-  if (!run.signal.aborted && !asked.imageDataURL && !params.visualPrompt?.trim()) {
-    const message = '主体参考图全部读取失败，请检查图片文件是否还在项目里';
-    run.end(message);
-    return refuse(message);
-  }
-  if (!run.signal.aborted) {
-    for (const message of missing) say(message, true);
-    const first = tally.made.length + tally.waiting.length;
-    await makeSeries(run, node, {
-      params,
-      name: '视觉底图',
-      failure: '视觉平面生成失败',
-      size,
-      places: again.length
-        ? again
-        : resultPlaces(node, count - first, { ...size, width: Math.max(size.width, widest) }),
-      again: failed,
-      tally,
-      madeFrom: subjects.map(({ vdId }) => vdId),
-      ask: (signal, delivery) => askPatiently(params.engineId, { ...asked, signal, delivery }),
-      describe: (index) => ({
-        label: `视觉平面 · ${styleOf(params)} · ${(failed[index]?.vdBatchIndex ?? first + index) + 1}`,
-        room: node.vdRoom,
-        toolKind: 'visual-plane',
-        generationContext: contextOf(node, params, asked.prompt, summary),
-      }),
-      tell: () => run.say(`正在生成视觉底图 ${Math.min(count, tally.made.length + 1)}/${count}…`),
-    });
-  }
-  run.end(status());
-  const made = tally.made.length;
-  const { aborted: isCancelled } = run.signal;
-  const message = `视觉平面已生成 ${made}/${count} 张底图`;
-  if (made) tellOfResults(run, tally.failed || isCancelled ? undefined : message);
-  return outcomeOf(tally, isCancelled ? status() : message, isCancelled);
+  const size = expectedGeneratorOutputSize(params, subject);
+  const room = { ...size, width: Math.max(size.width, widestOutput(params, subject)) };
+  const so = ({ made, total }: Tally) => `视觉底图已生成 ${made.length}/${total}`;
+  return runGenerator(node, {
+    engineId,
+    missing: missingInput(node),
+    step: '视觉底图',
+    count,
+    present: counted(present),
+    again: failed,
+    endsWith: 'failure',
+    async tasks({ signal }) {
+      const { asked, summary, missing } = await prepare(node, params);
+      if (!asked.imageDataURL && !params.visualPrompt?.trim()) {
+        return '主体参考图全部读取失败，请检查图片文件是否还在项目里';
+      }
+      if (!signal.aborted) for (const message of missing) say(message, true);
+      const places = failed.length ? failed : resultPlaces(node, count - first, room);
+      return places.map((place, index) => ({
+        size,
+        ...('vdId' in place ? { again: place } : { at: place }),
+        madeFrom: subjects.map(({ vdId }) => vdId),
+        prepare: async () => ({ engineId, model, request: asked }),
+        describe: () => ({
+          label: `视觉平面 · ${styleOf(params)} · ${(failed[index]?.vdBatchIndex ?? first + index) + 1}`,
+          room: node.vdRoom,
+          toolKind: 'visual-plane',
+          generationContext: contextOf(node, params, asked.prompt, summary),
+        }),
+      }));
+    },
+    words: {
+      going: ({ made, total }) => `正在生成视觉底图 ${Math.min(total, made.length + 1)}/${total}…`,
+      ended: (tally, isCancelled) =>
+        joined(isCancelled && '已取消', so(tally), ...missingWords(tally), !isCancelled && '可在版式输出中添加文字'),
+      made: ({ made, total }) => `视觉平面已生成 ${made.length}/${total} 张底图`,
+      failed: '视觉平面生成失败',
+    },
+  });
 }
 
 /** What the requests of a run have in common. */

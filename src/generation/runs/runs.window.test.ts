@@ -141,7 +141,7 @@ test('a service that was asked too often is asked once more; what may have been 
   expect(engine.calls.length).toBe(asked + 1);
   const [card] = errors();
   expect(card).toMatchObject({ vdSourceId: 'generator', vdBatchTotal: 1 });
-  expect(card?.vdError).toContain('请求很可能已在服务端执行并计费');
+  expect(card?.vdError).toContain('可能已计费');
   expect(generatorStatus(generator)).toBe('生成失败 · 1 张');
 
   // The user has looked, and wants it again: it comes where it was missing.
@@ -205,7 +205,7 @@ test('a picture that was lost with the application can be asked for again from i
   dispatchEvent(new Event('project-ready'));
   await vi.waitFor(() => expect(errors().length).toBe(1));
   const [card] = errors();
-  expect(card?.vdError).toContain('请求很可能已在服务端执行并计费');
+  expect(card?.vdError).toContain('可能已计费');
   if (card) await retryErrorNode(card);
   expect(labels()).toEqual(['奶油风 · 机位 2']);
 });

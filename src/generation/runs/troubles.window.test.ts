@@ -74,7 +74,7 @@ async function comes(what: 'picture' | RegExp): Promise<void> {
   });
 }
 
-const BILLED = /可能已在服务端执行并计费/;
+const BILLED = /可能已计费/;
 
 /** What goes wrong, how many orders go out, and what comes of them. */
 const TROUBLES: Record<string, { orders: number; go(begun: Begun, mode: Mode): Promise<void> }> = {

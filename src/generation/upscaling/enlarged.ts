@@ -4,10 +4,9 @@ import { takeOriginal } from '../../canvas/stage/media/outputs';
 import type { Size } from '../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { Point } from '../../canvas/stage/view/view';
-import { isRecord } from '../../contract/plain';
+import { asRecord, isRecord } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { type NamedPictures, namedPictures, registerAnswer } from '../../orders/kept-answers';
-import type { OrderedPictures } from '../../orders/order';
 import type { Step } from '../../orders/steps';
 import { hdEdgePixels, hdScaleLabel, type Resolution } from './resolutions';
 
@@ -44,9 +43,9 @@ interface ToEnlarged extends WantedUpscale, Step {
   at: Point;
 }
 
-/** Whatever else is made from a picture leaves its recipe on the card, and what is paid for has its order there. */
+/** Earlier versions have left no recipe on these cards, and on those of no other pictures. What is paid for has its order there. */
 export function isFailedEnlargement({ vdRecipe, vdOrderId }: ErrorNode): boolean {
-  return !vdRecipe && !vdOrderId;
+  return !vdOrderId && (!vdRecipe || 'enlarges' in asRecord(vdRecipe));
 }
 
 /** A service can send a sharpened picture along with the enlarged one. */
@@ -68,9 +67,8 @@ export function asEnlarged(
   { id, label, room, before }: UpscaleSource,
   wanted: WantedUpscale,
   sent: { input: Size; at: Point },
-): Pick<OrderedPictures, 'pictures' | 'image'> {
-  const pictures: ToEnlarged = { step: 'enlarged', ...wanted, source: { id, label, room, before }, ...sent };
-  return { pictures, image: describeEnlarged(pictures, 0) };
+): ToEnlarged {
+  return { step: 'enlarged', ...wanted, source: { id, label, room, before }, ...sent };
 }
 
 export function takeSource(node: CanvasNode): UpscaleSource {

@@ -2,8 +2,10 @@ import { registerDownstreamNodes } from '../../canvas/editing/connecting/add-nod
 import { registerIslandButton } from '../../canvas/editing/island/acts';
 import { selectedComparePair } from '../../canvas/editing/selection/selected-media';
 import { isComparableNode, select } from '../../canvas/editing/selection/selection';
-import { removeErrorCards } from '../../orders/failed/error-cards';
-import { registerRetry } from '../../orders/retrying/retry';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import type { ErrorNode } from '../../orders/failed/error-node';
+import { registerRetriesOfAll } from '../../orders/retrying/retry';
 import { registerCommand } from '../../shell/keys/commands';
 import { isFailedEnlargement, startEnlargedAnswers } from './enlarged';
 import { hdUpscaleSources, openHdUpscale } from './upscale-dialog';
@@ -34,11 +36,14 @@ export function startUpscaling(): void {
       },
     },
   ]);
-  registerRetry((card, source) => {
-    if (!isFailedEnlargement(card) || !isComparableNode(source)) return null;
-    return () => {
-      select(source);
-      openHdUpscale(() => removeErrorCards((each) => each === card));
-    };
+  registerRetriesOfAll((cards) => {
+    const again = new Map<CanvasNode, ErrorNode>();
+    for (const card of cards) {
+      const source = nodeById(card.vdSourceId);
+      if (isFailedEnlargement(card) && source && isComparableNode(source) && !again.has(source))
+        again.set(source, card);
+    }
+    if (!again.size) return null;
+    return { cards: [...again.values()], run: () => openHdUpscale([...again.keys()], [...again.values()]) };
   });
 }

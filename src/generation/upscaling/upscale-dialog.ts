@@ -5,6 +5,7 @@ import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
+import type { ErrorNode } from '../../orders/failed/error-node';
 import { loadConfigs } from '../../providers/engine-configs';
 import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine';
 import { type Dialog, openDialog } from '../../shell/dialogs';
@@ -27,9 +28,11 @@ export function hdUpscaleSources(): CanvasNode[] {
   return selectedPictures();
 }
 
-/** Asks by which service, and how large. `begun` is called when the user has them enlarged. */
-export function openHdUpscale(begun = () => {}): void {
-  const sources = hdUpscaleSources();
+/** Asks by which service, and how large. `again` are cards of earlier tries, in whose places these pictures come. */
+export function openHdUpscale(
+  sources: readonly CanvasNode[] = hdUpscaleSources(),
+  again: readonly ErrorNode[] = [],
+): void {
   if (!sources.length) {
     say('先选中一张或多张图片再放大', true);
     return;
@@ -114,14 +117,13 @@ export function openHdUpscale(begun = () => {}): void {
     };
     isRunning = true;
     draw();
-    begun();
     const fail = (reason: string) => {
       hasFailed = true;
       isRunning = false;
       tell(`失败：${reason}`);
     };
     try {
-      const { ending, message } = await runHdUpscale(sources, resolution, tell, { engineId });
+      const { ending, message } = await runHdUpscale(sources, resolution, tell, { engineId, again });
       if (ending === 'refused') fail(message);
       else if (dialog === opened) close();
     } catch (failure) {

@@ -5,7 +5,7 @@ import { graphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { clearScene } from '../../canvas/stage/clearing';
 import { registerRecordWriter } from '../../canvas/stage/delivery';
-import { undo } from '../../canvas/stage/history/history';
+import { redo, undo } from '../../canvas/stage/history/history';
 import { nodeKind, registerNodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex, nodes } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
@@ -22,7 +22,6 @@ import {
 import type { NewRecords } from '../../contract/canvas-state';
 import { errorKind } from '../../orders/failed/error-kind';
 import { isErrorNode } from '../../orders/failed/error-node';
-import { startRecovery } from '../../orders/retrying/recovery';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
@@ -33,7 +32,6 @@ import { openHdUpscale } from './upscale-dialog';
 const answers = openTestNodes();
 const engine = openTestEngine(answers);
 registerNodeKind(errorKind);
-startRecovery();
 startUpscaling();
 beforeEach(() => {
   openFreshProject();
@@ -63,7 +61,7 @@ test('each picture comes enlarged beside its source, with where it is from; one 
   expect(document.getElementById('hd-upscale-status')?.textContent).toBe('302.AI Topaz 已配置');
   button('hd-upscale-run').click();
   await vi.waitFor(() => expect(toasts()).toContain('高清放大完成 1 张'));
-  expect(toasts().join()).toContain('第 1 张放大失败：余额不足');
+  expect(toasts().join()).toContain('第 1 张放大失败：账户余额');
   expect(document.getElementById('hd-upscale-mask')).toBeNull();
   const made = nodes.find(({ sceneNode }) => sceneNode.vdToolKind === 'upscale');
   expect(nodeKind('image')?.write(made?.sceneNode as never)).toMatchObject({
@@ -78,16 +76,16 @@ test('each picture comes enlarged beside its source, with where it is from; one 
     },
   });
   expect(graphStore().serialize()).toMatchObject([{ from: '客厅', to: made?.id }]);
-  await undo();
-  expect(nodeIndex.has(made?.id ?? '')).toBe(false);
-
+  // What has failed goes with an undo, too, and comes back.
   const errors = () => canvasNodes().filter(isErrorNode);
+  await undo();
+  expect([nodeIndex.has(made?.id ?? ''), errors()]).toEqual([false, []]);
+  await redo();
   const [card] = errors();
   if (card) await retryErrorNode(card);
-  expect(selection().map(({ vdId }) => vdId)).toEqual(['餐厅']);
+  expect(document.getElementById('hd-upscale-note')?.textContent).toContain('将处理 1 张');
   button('hd-upscale-run').click();
-  await vi.waitFor(() => expect(nodes.some(({ sceneNode }) => sceneNode.vdSourceId === '餐厅')).toBe(true));
-  expect(errors()).toEqual([]);
+  await vi.waitFor(() => expect([nodes.length, errors()]).toEqual([4, []]));
 });
 
 test('the place of an enlarged picture has room for it, however small its source is shown', async () => {

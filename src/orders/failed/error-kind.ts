@@ -38,8 +38,6 @@ export function buildErrorNode(record: NodeRecord): ErrorNode {
     fields: errorFields(record),
     face: errorFace,
   });
-  const [shell] = card.getChildren();
-  shell?.setAttrs({ dash: [6, 6] });
   keepStored(card, record, recordOf(card));
   return card;
 }

@@ -1,55 +1,67 @@
 import { expect, test } from 'vitest';
-import { EngineError, type EngineFailure } from '../../providers/engine-error';
-import { explain, formatGenError } from './explanation';
+import { advised, EngineError, type EngineFailure } from '../../providers/engine-error';
+import { explain } from './explanation';
 
-test.each([
-  ['第 2/3 张失败：fetch failed', '无法连接生成服务。'],
-  ['生成失败：连接失败：ECONNRESET', '无法连接生成服务。'],
-  ['HTTP 504 Gateway Timeout', '生成服务暂时不可用。'],
-  // Digits within a word are no status, and are looked at last.
-  ['code401', 'API Key 无效或没有权限。'],
-  ['请先在设置中配置「火山方舟」的 API Key', '请先在设置中配置「火山方舟」的 API Key'],
-  ['生成请求超过 180 秒；多半是服务端排队', '上游排队超时：连接正常，服务端没在时限内出图。'],
-  ['生成请求超过 180 秒', /^150 秒内所有通道都没有收到响应/],
-  ['参考图生成失败：连接中断（可能已计费），请检查网络', /^上游没有在时限内返回结果，请求很可能已在服务端执行并计费。/],
-  ['比例 1:1 与参考图 16:9 不符', '生成结果的比例和参考图不一致。'],
-  ['', '未知错误'],
-  ['字'.repeat(220), '字'.repeat(220)],
-  ['字'.repeat(300), `${'字'.repeat(218)}…`],
-])('%s', (message, told) => {
-  const [first] = formatGenError(message).split('\n');
-  if (typeof told === 'string') expect(first).toBe(told);
-  else expect(first).toMatch(told);
+test('what fails on this computer is told in its own words, whatever numbers a name has', () => {
+  const unread = '「3-502 客厅」的原文件读取失败，没有下单';
+  expect([unread, '', '字'.repeat(300)].map((message) => explain(new Error(message)))).toEqual([
+    unread,
+    '未知错误',
+    `${'字'.repeat(218)}…`,
+  ]);
 });
 
-/** As the engines word them for a picture that is made from another one. */
-test.each<[failure: EngineFailure, mayBeBilled: boolean, message: string, told: RegExp]>([
+const CAUTION = '这次请求可能已计费：先到服务商后台确认，没有出图再重试。';
+const PERSON = '返回 400：InputImageSensitiveContentDetected.PrivacyInformation · refused';
+const ABOUT_PERSONS = '请换一张看不清人脸的图片，或用「局部重绘」先移除人物。';
+
+test.each<[failure: EngineFailure, mayBeBilled: boolean, message: string, reason: string, next?: string]>([
+  ['refused', false, PERSON, '参考图里可能有真实人物，服务商不处理。', ABOUT_PERSONS],
+  ['refused', true, PERSON, `参考图里可能有真实人物，服务商不处理。${ABOUT_PERSONS}`, CAUTION],
   [
     'refused',
     false,
-    '返回 400：InputImageSensitiveContentDetected.PrivacyInformation · refused',
-    /^参考图里可能有真实人物/,
+    '返回 400：may be related to copyright restrictions',
+    '内容可能涉及他人版权，服务商不处理。',
+    '请换掉参考图或补充要求里的品牌、作品与角色。',
   ],
-  ['refused', false, '返回 400：may be related to copyright restrictions', /^内容可能涉及他人版权/],
-  ['credit', false, '参考图生成失败：返回 402：insufficient balance。该引擎可能不支持图生图', /^账户余额或额度不足/],
-  ['busy', false, '连接失败：返回 429：slow down——检查 Base URL 与模型名', /^生成服务正忙/],
+  ['refused', false, '返回 400：safety system', '内容没有通过服务商的审核。', '请调整参考图或补充要求后重试。'],
+  ['credit', false, '返回 402：pay', '账户余额或额度不足。', '请到服务商后台充值后重试，或换用其他引擎。'],
+  ['busy', false, '返回 429：slow down', '生成服务正忙，或请求过于频繁。', '请稍后重试，也可以减少并发。'],
+  ['busy', true, '返回 503：slow down', '生成服务正忙，或请求过于频繁。', CAUTION],
   [
     'unreachable',
     false,
-    '参考图生成失败：网络连接失败：代理不可用，请检查代理设置。所有通道在 180 秒内都没有收到任何响应',
-    /^无法连接生成服务：代理不可用。\n请检查代理设置。$/,
+    '网络连接失败：代理不可用，请检查代理设置',
+    '无法连接生成服务：代理不可用。',
+    '请检查代理设置。',
   ],
-  ['broken', true, '参考图生成失败：连接中断（ERR_CONNECTION_RESET）', /已在服务端执行并计费/],
-  ['no-picture', true, '参考图生成失败：该通道只返回了文字', /^服务已回答，但没有返回图片，可能已计费/],
-  ['service', false, '返回 502：Bad Gateway', /^生成服务暂时不可用/],
-  ['service', false, '参考图生成失败：中转 返回 500：internal。该引擎可能不支持图生图', /^生成服务暂时不可用/],
-  ['address', false, '参考图生成失败：地址返回的是网页不是接口。该引擎可能不支持图生图', /^接口地址或模型名不正确/],
-])('a failure that is known to be %s (billed: %s)', (failure, mayBeBilled, message, told) => {
-  expect(explain(new EngineError(failure, message, mayBeBilled))).toMatch(told);
-});
-
-test('what does not fit in the settings is told in its own words', () => {
-  const cause = new EngineError('settings', 'portal.example 不是这个引擎的接口地址，密钥没有发送');
-  const failure = new EngineError('settings', `参考图生成失败：${cause.message}。该引擎可能不支持图生图`);
-  expect(explain(Object.assign(failure, { cause }))).toBe(cause.message);
+  [
+    'address',
+    false,
+    '404 路径不存在：/edits',
+    '接口地址或模型名不正确。',
+    '请在「设置 → 引擎」检查 Base URL 与模型名。',
+  ],
+  ['unfit', false, '返回 400：unknown field', '返回 400：unknown field', '请换一个模型或引擎后重试。'],
+  // The reason itself, whatever numbers and words it has.
+  [
+    'service',
+    false,
+    '返回 400：prompt is too long (request 20260429401)',
+    '返回 400：prompt is too long (request 20260429401)',
+  ],
+  ['service', true, '返回 500：style not found', '返回 500：style not found', CAUTION],
+  ['settings', false, '密钥没有发送。请检查接口地址', '密钥没有发送。请检查接口地址'],
+  ['broken', true, '连接中断（ERR_CONNECTION_RESET）', '连接中断（ERR_CONNECTION_RESET）', CAUTION],
+  [
+    'time-out',
+    true,
+    '请求超时：180 秒内没有收到数据',
+    '上游没有在时限内返回结果，请求很可能已在服务端执行并计费。',
+    '先到后台确认是否已出图或已扣费，确认没有结果再重试；同一张图重复提交会重复扣费。',
+  ],
+])('%s (billed: %s), "%s"', (failure, mayBeBilled, message, ...lines) => {
+  const advice = `参考图生成失败：${message}。该引擎可能不支持图生图，可能已计费`;
+  expect(explain(advised(new EngineError(failure, message, mayBeBilled), advice))).toBe(lines.join('\n'));
 });

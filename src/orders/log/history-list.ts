@@ -8,6 +8,7 @@ import { icon } from '../../shell/icons';
 import { $ } from '../../shell/page-elements';
 import { fmtTime, joined } from '../../shell/texts';
 import { followCosts, type GenerationLogEntry, readCosts, restoreCosts } from './generation-log';
+import { countLeftWords } from './logged-words';
 
 const MOST = 20;
 
@@ -15,7 +16,10 @@ const MOST = 20;
 export function startHistoryList(): void {
   addEventListener('project-ready', renderHistory);
   followCosts(renderHistory);
-  void guarded(restoreCosts);
+  void guarded(async () => {
+    await restoreCosts();
+    await countLeftWords();
+  });
 }
 
 function renderHistory(): void {

@@ -25,8 +25,11 @@ export interface PendingVisual {
   stop(): void;
   /** Nobody wants the result any more, nor to know why it has failed. */
   cancel(): void;
-  /** There is no result, for this reason: a card says so in its place. Where that cannot come, the user is told. */
-  fail(failure: unknown): Promise<void>;
+  /**
+   * There is no result, for this reason: a card says so in its place, whose id is answered. Where that cannot come, the user is
+   * told.
+   */
+  fail(failure: unknown): Promise<string>;
 }
 
 interface Meta {
@@ -37,6 +40,8 @@ interface Meta {
   /** The size of the card that will come. */
   width?: number;
   height?: number;
+  /** The result takes the place of something else: only a failure is seen here. */
+  isUnseen?: boolean;
   /** Without it, the next free place beside the source. */
   placement?: Point;
   /** How the result was to be made: a failure keeps it. */
@@ -50,7 +55,7 @@ const INERT: PendingVisual = {
   position: () => ({ x: 0, y: 0 }),
   stop() {},
   cancel() {},
-  async fail() {},
+  fail: async () => '',
 };
 
 /** Those on the canvas, in the order in which they came. */
@@ -76,16 +81,15 @@ export function startPendingVisual(
   batchIndex = 0,
   batchTotal = 1,
   active = true,
-  { scope = projectScope(), verb = '生成中', width, height, placement, recipe, shot }: Meta = {},
+  { scope = projectScope(), verb = '生成中', isUnseen, width, height, placement, recipe, shot }: Meta = {},
 ): PendingVisual {
   if (!source || !scope) return INERT;
   const from = fastVisualNodeRect(source);
   const size = { width: Math.round(width || from.width || 320), height: Math.round(height || from.height || 240) };
   const at = { ...(placement ?? resultSlot(source, size, batchIndex, pendingBoxes())), ...size };
   // A project that has been left shows nothing, and still gets its results where they were to be.
-  const place = scope.isOpen()
-    ? openPendingPlace(source, at, verb, `第 ${batchIndex + 1}/${batchTotal || 1} 张`)
-    : null;
+  const isSeen = scope.isOpen() && !isUnseen;
+  const place = isSeen ? openPendingPlace(source, at, verb, `第 ${batchIndex + 1}/${batchTotal || 1} 张`) : null;
   if (place) pendingVisuals.add(place);
   rafSync();
   const box = place?.box ?? (() => at);
@@ -113,8 +117,10 @@ export function startPendingVisual(
         const id = await placeErrorCard(scope, missing);
         // By that card, a picture that has been paid for can still be had.
         if (!(failure instanceof Undelivered)) errorId = id;
+        return id;
       } catch (reason) {
         say(failureText(reason), true);
+        return '';
       } finally {
         stop();
       }

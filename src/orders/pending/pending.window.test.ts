@@ -12,13 +12,12 @@ import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openTestNodes } from '../../canvas/test-nodes';
 import { runtimeStats } from '../../shell/runtime-stats';
 import { clearGenBadge, setGenBadge } from '../failed/gen-badge';
-import { startErrorCards } from '../retrying/start-error-cards';
-import { startPendingVisual, startPendingVisuals } from './pending-visuals';
+import { startOrders } from '../start-orders';
+import { startPendingVisual } from './pending-visuals';
 
 await page.viewport(800, 600);
 openTestNodes();
-startErrorCards();
-startPendingVisuals();
+startOrders();
 
 beforeEach(() => {
   openFreshProject();
@@ -60,7 +59,7 @@ test('what fails leaves a card in its place, unless nobody wants to know', async
   expect(shown()).toEqual([]);
   const [card, ...others] = nodes.filter(({ type }) => type === 'error').map(({ sceneNode }) => sceneNode);
   expect([others, card?.position(), card?.size()]).toEqual([[], { x: 260, y: 0 }, CARD]);
-  expect(card).toMatchObject({ vdError: expect.stringMatching(/^生成服务暂时不可用/), vdRawError: 'HTTP 504' });
+  expect(card).toMatchObject({ vdError: 'HTTP 504', vdRawError: 'HTTP 504' });
   select(card ?? null);
   hands.press('Delete');
   expect(nodes.length).toBe(1);

@@ -1,8 +1,11 @@
+import { groupsOnCanvas, isOnCanvas } from '../../canvas/kinds/groups/group-node';
+import { followMutations } from '../../canvas/stage/after-mutation';
 import { canvasNodes, nodeById, nodeIndex } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
-import { asRecord, asText, isRecord } from '../../contract/plain';
+import type { NodeRecord } from '../../contract/canvas-state';
+import { asRecord, asText, failureText, isRecord } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { EngineError } from '../../providers/engine-error';
@@ -15,7 +18,8 @@ import { addCost } from '../log/generation-log';
 import type { Left } from '../order';
 import { collectPictures, followUnattended, forgetOrder, hasWaiting, isAwaited, ordersFor } from '../orders';
 import { startPendingVisual } from '../pending/pending-visuals';
-import { Undelivered } from '../undelivered';
+import { mayBePaid, Undelivered } from '../undelivered';
+import { GONE, giveUpOrder } from './retry';
 
 /** Whatever a page or an application that has ended had ordered comes into its project when that is opened. */
 export function startRecovery(): void {
@@ -32,28 +36,55 @@ export function startRecovery(): void {
       if (!left.order.pictures && nodeIndex.has(left.id)) void forgetOrder(left.id);
       else void guarded(() => lasting({ scope, running: 1 }, recover(scope, left)));
     }
+    known = scope;
+    removeAnswered();
   });
+  followMutations('list', removeAnswered);
 }
 
-/** How many milliseconds after a picture had no room there may be some. */
-const BETWEEN_TRIES = 15_000;
+/** The project whose orders this page knows. */
+let known: ProjectScope | null = null;
 
-const tried = new Set<DeliveryId>();
+/** Pictures have come while their card was merged, or not there: it comes back with the group, or an undo, and goes. */
+function removeAnswered(): void {
+  if (!known?.isOpen()) return;
+  removeErrorCards(({ vdOrderId: id }) => !!id && isOnCanvas(id) && !hasWaiting(id) && !isAwaited(id));
+}
 
 /**
- * Pictures that are paid for and have no room in their project are brought as soon as it has some. Until a disk has them,
- * they are unsaved work.
+ * After so many milliseconds, a picture is asked for again that could not come; each further time, so many times later. A
+ * service may have lost it, and a disk be full for days.
+ */
+const PAUSE = { first: 15_000, growth: 1.5, most: 10 * 60_000 };
+
+/** What is asked for again and again, and how it is at once. */
+const tried = new Map<DeliveryId, () => Promise<void>>();
+
+/** How long whoever needs these pictures waits for them. */
+const PATIENCE = 10_000;
+
+/** Asks at once for pictures that are paid for and wait. Ends when it is known what comes of that, or after a while. */
+export async function bringWaiting(ids: readonly DeliveryId[]): Promise<void> {
+  const coming = Promise.allSettled(ids.map((id) => tried.get(id)?.()));
+  await Promise.race([coming, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+}
+
+/**
+ * Pictures that are paid for come as soon as their service hands them out, and their project has room. Until a disk has
+ * them, they are unsaved work.
  */
 function keepTrying(scope: ProjectScope, left: Left): void {
   const { id } = left;
   if (tried.has(id)) return;
-  tried.add(id);
+  const ask = async () => {
+    if (scope.isOpen() && !isAwaited(id) && hasWaiting(id)) await recover(scope, left);
+  };
+  tried.set(id, ask);
+  // Whoever has deleted its card does not want the picture.
+  const isWanted = () => hasWaiting(id) && (!scope.isOpen() || isTold(id));
   const isSafe = async () => {
-    const canTry = scope.isOpen() && !isAwaited(id) && hasWaiting(id) && cardOf(id);
-    if (canTry) await recover(scope, left);
-    // Whoever has deleted its card does not want the picture.
-    const isWanted = hasWaiting(id) && (!scope.isOpen() || cardOf(id));
-    return !isWanted || isKept(id);
+    if (isWanted()) await ask();
+    return !isWanted() || isKept(id);
   };
   let end = () => {};
   const show = (unsaved: boolean) => {
@@ -67,12 +98,13 @@ function keepTrying(scope: ProjectScope, left: Left): void {
   };
   show(true);
   void isKept(id).then((kept) => show(!kept));
-  const timer = setInterval(async () => {
-    await save();
-    if (hasWaiting(id)) return;
-    clearInterval(timer);
-    tried.delete(id);
-  }, BETWEEN_TRIES);
+  const tryLater = (pause: number) =>
+    setTimeout(async () => {
+      await save();
+      if (hasWaiting(id)) tryLater(Math.min(pause * PAUSE.growth, PAUSE.most));
+      else tried.delete(id);
+    }, pause);
+  tryLater(PAUSE.first);
 }
 
 /** Whose work that is for which nobody waits: it keeps the application from ending, and nobody from another project. */
@@ -85,10 +117,16 @@ function cardOf(id: DeliveryId): ErrorNode | undefined {
   return canvasNodes().find((node): node is ErrorNode => isErrorNode(node) && node.vdOrderId === id);
 }
 
+/** Whether a card tells of an order, also one that is merged into another. */
+function isTold(id: DeliveryId): boolean {
+  const isTelling = ({ type, order }: NodeRecord) => type === 'error' && order === id;
+  return !!cardOf(id) || groupsOnCanvas().some(({ vdCollapsedTemplate: { nodes } }) => nodes.some(isTelling));
+}
+
 /** Whether the answer outlives the application. */
 async function isKept(wanted: DeliveryId): Promise<boolean> {
   const deliveries = await request('delivery:list').catch(() => []);
-  return deliveries.some(({ id, isKept }) => id === wanted && isKept);
+  return deliveries.some(({ id, isKept, isAtService }) => id === wanted && (isKept || isAtService));
 }
 
 /**
@@ -113,10 +151,11 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
       shot,
       recipe,
     });
-  let came = 0;
+  let [came, isGone] = [0, false];
   try {
     const at = () => visual?.position() ?? teller()?.position() ?? placement;
     const brought = await collectPictures(scope, left, at, coming);
+    isGone = !brought;
     if (!brought) throw lost(order);
     came = brought.placed.length;
     if (came) {
@@ -133,8 +172,9 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
     if (coming && !mayBePaid(failure)) return visual?.cancel();
     const told = teller();
     if (told && came) moveAside(told);
+    if (told && !came && !(failure instanceof Undelivered)) giveUpOrder(told, isGone ? GONE : failureText(failure));
     if (told) return;
-    if (visual && !came) return await visual.fail(failure);
+    if (visual && !came) return void (await visual.fail(failure));
     visual?.stop();
     const box = { ...placement, ...card };
     await placeErrorCard(scope, {
@@ -159,10 +199,6 @@ function lost({ isUnsent }: Left['order']): EngineError {
   return isUnsent
     ? new EngineError('service', '应用关闭时还没有下单，没有计费。\n右键选「重试生成」可以重新生成。')
     : new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
-}
-
-function mayBePaid(failure: unknown): boolean {
-  return failure instanceof Undelivered || (failure instanceof EngineError && failure.mayBeBilled);
 }
 
 function generatorOf(context: unknown): string {

@@ -28,6 +28,16 @@ type WideRoad = (cards: readonly ErrorNode[], source: CanvasNode) => Together | 
 
 const roads: WideRoad[] = [];
 
+/** The same for cards of whatever sources. */
+type RoadOfAll = (cards: readonly ErrorNode[]) => Together | null;
+
+const roadsOfAll: RoadOfAll[] = [];
+
+/** Whoever makes pictures of several sources together registers how those are made again that have failed. */
+export function registerRetriesOfAll(road: RoadOfAll): void {
+  roadsOfAll.push(road);
+}
+
 /** Whoever makes pictures registers how one that has failed is made again. The card goes when that begins. */
 export function registerRetry(road: Road): void {
   registerRetries((cards, source) => {
@@ -52,13 +62,16 @@ export function retryErrorNode(card: ErrorNode): Promise<void> {
 export async function retryErrorNodes(cards: readonly ErrorNode[]): Promise<void> {
   const scope = projectScope();
   if (!scope) return;
-  const unmade = cards.filter(({ vdOrderId }) => !vdOrderId);
+  const all = cards.filter(({ vdOrderId }) => !vdOrderId);
+  const together = firstOf(roadsOfAll, (road) => road(all));
+  const unmade = all.filter((card) => !together?.cards.includes(card));
   const sources = new Set(unmade.map(({ vdSourceId }) => vdSourceId));
   await Promise.all([
     bringAll(
       scope,
       cards.filter(({ vdOrderId }) => vdOrderId),
     ),
+    together?.run(),
     ...[...sources].map((id) =>
       makeAgain(
         scope,
@@ -134,10 +147,10 @@ function firstOf<Item, Found>(items: readonly Item[], find: (item: Item) => Foun
   return null;
 }
 
-const GONE = '图片已经取不回来了';
+export const GONE = '图片已经取不回来了';
 
 /** The card has promised that nothing is charged: whoever wants the picture made again says so once more. */
-function giveUpOrder(card: ErrorNode, reason: string): void {
+export function giveUpOrder(card: ErrorNode, reason: string): void {
   redrawAround([card], () => {
     card.vdOrderId = '';
     card.vdError = `${reason}。\n再选「重试生成」会重新生成，并重新计费。`;

@@ -2,19 +2,42 @@ import { nodeIndex } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { followersOf } from '../../contract/followers';
-import { isRecord, parseJSON } from '../../contract/plain';
+import { failureText, isRecord, parseJSON } from '../../contract/plain';
+import type { ProjectRecord } from '../../contract/projects';
+import { request } from '../../desktop/seam';
 import { afterMove } from '../ordered-for';
 
-const KEY = 'vd_undone_results';
-const MOST = 100;
+/** How many of a project are kept. */
+const MOST = 300;
+
+/** Where earlier versions have kept those of all projects. */
+const EARLIER = 'vd_undone_results';
+
+/** How many milliseconds after a list could not be read it is asked for again. */
+const BETWEEN_TRIES = 10_000;
 
 /** A picture that was paid for and that an undo has taken off its canvas. Its file is still in the project. */
 interface Undone {
+  /** A copy of the project has the same id. */
   projectPath: string;
   /** Another project can have come into that folder. Earlier versions have not noted it. */
   projectId?: string;
   record: NodeRecord;
 }
+
+type Change = (results: readonly Undone[]) => readonly Undone[];
+
+/** Those of one project and its copies, as the main process has them in a file. */
+interface List {
+  results: readonly Undone[];
+  /** What has changed before the file was read; null from then on. */
+  early: Change[] | null;
+  /** Ends when the file has been read. */
+  loaded: Promise<void>;
+}
+
+/** By the ids of their projects. */
+const lists = new Map<string, List>();
 
 const followers = followersOf('the undone results');
 
@@ -24,48 +47,95 @@ export const followUndoneResults = followers.follow;
 /** Those of the open project that are not on the canvas again, the newest first. */
 export function undoneResults(): NodeRecord[] {
   const project = projectScope()?.project;
-  const isOwn = ({ projectPath, projectId = project?.id }: Undone) =>
-    projectPath === project?.path && projectId === project.id;
-  return stored()
-    .flatMap((each) => (isOwn(each) && !nodeIndex.has(each.record.id) ? each.record : []))
+  if (!project) return [];
+  const isOwn = ({ projectPath, record }: Undone) => projectPath === project.path && !nodeIndex.has(record.id);
+  return listOf(project)
+    .results.flatMap((each) => (isOwn(each) ? each.record : []))
     .reverse();
 }
 
 /** They come along with a project that lies in another folder now. */
 export async function bringUndoneAlong(scope: ProjectScope): Promise<void> {
-  const results = await afterMove(stored, scope);
-  if (results) write(results);
+  const { project } = scope;
+  await listOf(project).loaded;
+  const results = await afterMove(() => listOf(project).results, scope);
+  if (results) change(project.id, () => results);
 }
 
 /** An undo takes the pictures of these records off the canvas now. */
 export function keepUndone({ project }: ProjectScope, records: readonly NodeRecord[]): void {
   const ids = new Set(records.map(({ id }) => id));
-  write([
-    ...stored().filter(({ record }) => !ids.has(record.id)),
+  listOf(project);
+  change(project.id, (results) => [
+    ...results.filter(({ record }) => !ids.has(record.id)),
     ...records.map((record) => ({ projectPath: project.path, projectId: project.id, record })),
   ]);
 }
 
 /** They are on the canvas again. */
 export function forgetUndone(ids: ReadonlySet<string>): void {
-  write(stored().filter(({ record }) => !ids.has(record.id)));
+  for (const id of lists.keys()) change(id, (results) => results.filter(({ record }) => !ids.has(record.id)));
 }
 
-/** Read once: the list is drawn at every change of the canvas. */
-let known: readonly Undone[] | null = null;
-
-function stored(): readonly Undone[] {
-  const found = known ?? parseJSON(localStorage.getItem(KEY));
-  known = Array.isArray(found) ? found.filter((each): each is Undone => isRecord(each) && isRecord(each.record)) : [];
-  return known;
+function listOf(project: ProjectRecord): List {
+  const known = lists.get(project.id);
+  if (known) return known;
+  const list: List = { results: [], early: [], loaded: Promise.resolve() };
+  lists.set(project.id, list);
+  list.loaded = read(project, list);
+  return list;
 }
 
-function write(results: readonly Undone[]): void {
-  known = results.slice(-MOST);
+async function read(project: ProjectRecord, list: List): Promise<void> {
   try {
-    localStorage.setItem(KEY, JSON.stringify(known));
+    const stored = resultsIn(await request('undone:kept', project.id));
+    const ids = new Set(stored.map(({ record }) => record.id));
+    const earlier = keptEarlier(project).own.filter(({ record }) => !ids.has(record.id));
+    const early = list.early ?? [];
+    list.early = null;
+    list.results = early.reduce<readonly Undone[]>((results, each) => each(results), [...earlier, ...stored]);
+    followers.tell();
+    if (earlier.length + early.length === 0 || !(await keep(project.id)) || earlier.length === 0) return;
+    localStorage.setItem(EARLIER, JSON.stringify(keptEarlier(project).others));
   } catch (failure) {
-    console.warn('[generation] an undone result is not in the list', failure);
+    console.warn('[generation] the undone results cannot be read now', failureText(failure));
+    await new Promise((resolve) => setTimeout(resolve, BETWEEN_TRIES));
+    await read(project, list);
   }
+}
+
+/** What earlier versions have kept of a project, and of all others. */
+function keptEarlier({ id, path }: ProjectRecord): { own: Undone[]; others: Undone[] } {
+  const all = resultsIn(localStorage.getItem(EARLIER));
+  const isOwn = ({ projectId, projectPath }: Undone) => (projectId ? projectId === id : projectPath === path);
+  return {
+    own: all.filter(isOwn).map((each) => ({ ...each, projectId: id })),
+    others: all.filter((each) => !isOwn(each)),
+  };
+}
+
+function change(projectId: string, how: Change): void {
+  const list = lists.get(projectId);
+  if (!list) return;
+  list.early?.push(how);
+  const results = how(list.results).slice(-MOST);
+  if (results.length === list.results.length && results.every((each, place) => each === list.results[place])) return;
+  list.results = results;
+  if (!list.early) void keep(projectId);
   followers.tell();
+}
+
+async function keep(projectId: string): Promise<boolean> {
+  try {
+    await request('undone:keep', { projectId, text: JSON.stringify(lists.get(projectId)?.results) });
+    return true;
+  } catch (failure) {
+    console.warn('[generation] an undone result is not in the list', failureText(failure));
+    return false;
+  }
+}
+
+function resultsIn(text: string | null): Undone[] {
+  const found = parseJSON(text);
+  return Array.isArray(found) ? found.filter((each): each is Undone => isRecord(each) && isRecord(each.record)) : [];
 }

@@ -8,6 +8,7 @@ import { userDataPath } from '../../desktop/main/files';
 import { flushFolder } from '../../desktop/main/whole-files';
 import { uninterrupted } from '../../shell/main/uninterrupted';
 import type { Answer } from './exchange';
+import { endsWhole } from './received-pictures';
 
 /** The first line of a kept answer; its body follows. */
 interface Head {
@@ -42,14 +43,13 @@ export interface OrderedJob {
     | 'replicate:lama-repair';
   taskId: string;
   baseURL?: string;
+  /** The address of the picture that was sent: the service may name it beside the result. */
+  sent?: string;
 }
 
 const underWay = new Map<DeliveryId, { at: number; over: Promise<unknown> }>();
 
-/**
- * Gets an answer, and keeps it until the window says that it is stored. A job that has failed is forgotten, unless it
- * `goesOn`: whoever has waited for it must not follow it on.
- */
+/** Gets an answer, and keeps it until the window says that it is stored. A job that has failed is forgotten, unless it `goesOn`. */
 export async function keepAnswer(
   id: DeliveryId | undefined,
   get: () => Promise<Answer>,
@@ -108,13 +108,16 @@ export async function noteSent(id: DeliveryId): Promise<void> {
 export async function listDeliveries(): Promise<Delivery[]> {
   const names = (await readdir(folder()).catch(() => [])).filter((name) => !name.endsWith(UNFINISHED));
   const notes = names.filter((name) => name.endsWith(NOTE));
-  const answers = names.filter((name) => ![NOTE, UNSENT].some((end) => name.endsWith(end)) && !name.includes(PICTURE));
+  const answers = names.filter(
+    (name) => ![NOTE, UNSENT, JOB].some((end) => name.endsWith(end)) && !name.includes(PICTURE),
+  );
   const known = new Map<DeliveryId, Delivery>();
   const add = (found: Pick<Delivery, 'id' | 'at'> & Partial<Delivery>) =>
     known.set(found.id, {
       note: '',
       isUnderWay: false,
       isKept: false,
+      isAtService: names.includes(basename(pathOf(found.id)) + JOB),
       isUnsent: names.includes(basename(pathOf(found.id)) + UNSENT),
       ...known.get(found.id),
       ...found,
@@ -181,10 +184,13 @@ export async function forgetAnswer(id: DeliveryId): Promise<void> {
   );
 }
 
-/** A refusal is worth nothing. What cannot be kept still reaches the window. */
+/**
+ * A refusal is worth nothing, and half a picture less than the address at which the whole may lie later. What cannot be kept
+ * still reaches the window.
+ */
 async function keep(id: DeliveryId, answer: Answer, path = pathOf(id)): Promise<Answer> {
   const { status, type, body } = answer;
-  if (status >= 300) return answer;
+  if (status >= 300 || !endsWhole(body)) return answer;
   const head: Head = { id, at: Date.now(), status, type };
   const content = [Buffer.from(`${JSON.stringify(head)}\n`), body];
   await keeping;

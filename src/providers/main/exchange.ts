@@ -25,6 +25,8 @@ export interface Answer {
   /** The content type in small letters, without its parameters. */
   type: string;
   body: Buffer;
+  /** So many milliseconds the server had the whole request. Not known of answers that were kept. */
+  worked?: number;
 }
 
 /**
@@ -37,10 +39,10 @@ export async function exchange(request: Exchange): Promise<Answer> {
     return request.admit(address);
   };
   try {
-    const { status, type, body } = await askServer({ ...request, admit }, async ({ parts, ...head }) => {
+    const { status, type, body, worked } = await askServer({ ...request, admit }, async ({ parts, ...head }) => {
       return { ...head, body: await whole(parts, request.limit) };
     });
-    return { status, type: withoutKeys(type), body: await cleanAnswer(body) };
+    return { status, type: withoutKeys(type), body: await cleanAnswer(body), worked };
   } catch (failure) {
     // A host can be called like a key, too.
     if (failure instanceof Error && hasKey(failure.message)) failure.message = withoutKeys(failure.message);

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import { readText, userDataPath, writeWhole } from '../../desktop/main/files';
 import { handle, nothing, receive } from '../../desktop/main/seam';
@@ -10,6 +11,7 @@ import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
 
 export { projectPictureRoad } from './addresses';
+export { endLocalRepairs, removeLeftRepairs } from './image-services/local-lama/repair';
 export { receivedPicture, receivedRoute } from './received-pictures';
 export { download } from './service-picture';
 
@@ -54,8 +56,17 @@ export function registerServiceRequests(): void {
   handle('delivery:stored', deliveryId, dropDelivery);
   handle('bought:kept', nothing, () => readText(boughtPath()));
   receive('bought:keep', z.string(), (text) => writeWhole(boughtPath(), text));
+  handle('undone:kept', z.string(), (projectId) => readText(undonePath(projectId)));
+  handle('undone:keep', z.object({ projectId: z.string(), text: z.string() }), ({ projectId, text }) =>
+    writeWhole(undonePath(projectId), text).then(() => undefined),
+  );
   registerImageServiceRequests();
   handle('service:probe', z.enum(['openai', 'volc']), probe);
+}
+
+/** An id can be any text, a file's name cannot. */
+function undonePath(projectId: string): string {
+  return userDataPath('undone', `${createHash('sha256').update(projectId).digest('hex').slice(0, 32)}.json`);
 }
 
 function boughtPath(): string {

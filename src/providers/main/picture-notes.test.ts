@@ -1,3 +1,4 @@
+import { crc32, deflateSync } from 'node:zlib';
 import sharp, { type Sharp } from 'sharp';
 import { expect, test } from 'vitest';
 import { withoutNotes } from './picture-notes';
@@ -56,4 +57,18 @@ test('what moves goes on moving, and what is cut short or damaged stays as it is
   ]) {
     expect(withoutNotes(damaged).equals(damaged)).toBe(true);
   }
+});
+
+test('thousands of packed notes go without being unpacked', async () => {
+  const made = await photograph().png().toBuffer();
+  const content = Buffer.concat([Buffer.from('zTXtnote\0\0'), deflateSync(Buffer.alloc(2 ** 22))]);
+  const [length, check] = [Buffer.alloc(4), Buffer.alloc(4)];
+  length.writeUInt32BE(content.length - 4);
+  check.writeUInt32BE(crc32(content));
+  const notes = Array(5000).fill([length, content, check]).flat();
+  const noted = Buffer.concat([made.subarray(0, -12), ...notes, made.subarray(-12)]);
+  const begun = performance.now();
+  expect(withoutNotes(noted).equals(withoutNotes(made))).toBe(true);
+  // One by one, they take half a minute.
+  expect(performance.now() - begun).toBeLessThan(3000);
 });

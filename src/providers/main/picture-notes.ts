@@ -9,8 +9,8 @@ import { bodyWithoutKeys, hasKey } from '../../shell/main/redaction';
  */
 interface Part {
   bytes: Buffer;
-  /** What it says, where it does so. */
-  note?: Buffer;
+  /** What it says, where it does so. Thousands of packed ones take minutes to be read. */
+  note?: () => Buffer;
   /** What lies there in its place: how the camera was held decides on how the picture is shown. */
   instead?: Buffer;
 }
@@ -23,13 +23,13 @@ const READERS: Record<string, (picture: Buffer) => Iterable<Part>> = {
 };
 
 /** The picture without the notes that are unwanted, which are all unless told otherwise. Its pixels stay as they are. */
-export function withoutNotes(picture: Buffer, isUnwanted = (_note: Buffer) => true): Buffer {
+export function withoutNotes(picture: Buffer, isUnwanted?: (note: Buffer) => boolean): Buffer {
   const read = READERS[imageTypeOf(picture)];
   if (!read) return picture;
   let isChanged = false;
   const left: Buffer[] = [];
   for (const { bytes, note, instead } of read(picture)) {
-    const goes = note && isUnwanted(note);
+    const goes = note && (!isUnwanted || isUnwanted(note()));
     isChanged ||= !!goes;
     if (!goes) left.push(bytes);
     else if (instead) left.push(instead);
@@ -57,8 +57,8 @@ function* partsOfPNG(picture: Buffer): Generator<Part> {
     const name = bytes.toString('latin1', 4, 8);
     const content = bytes.subarray(8, -4);
     if (SHOWN.test(name)) yield { bytes };
-    else if (name === 'eXIf') yield { bytes, note: content, instead: chunkOfPNG(name, onlyOrientation(content)) };
-    else yield { bytes, note: unpacked(name, content) };
+    else if (name === 'eXIf') yield { bytes, note: () => content, instead: chunkOfPNG(name, onlyOrientation(content)) };
+    else yield { bytes, note: () => unpacked(name, content) };
     isOver = name === 'IEND';
     at = end;
   }
@@ -106,7 +106,7 @@ function* partsOfJPEG(picture: Buffer): Generator<Part> {
     let end = marker === 0xff ? at + 1 : at + 2 + picture.readUInt16BE(at + 2);
     if (marker === START_OF_SCAN) end = endOfScan(picture, end);
     const bytes = picture.subarray(at, end);
-    yield isShown(bytes) ? { bytes } : { bytes, note: bytes, instead: orientationIn(bytes) };
+    yield isShown(bytes) ? { bytes } : { bytes, note: () => bytes, instead: orientationIn(bytes) };
     at = end;
   }
   const isOver = picture[at] === 0xff && picture[at + 1] === END;
@@ -165,7 +165,7 @@ function* partsOfWebP(picture: Buffer): Generator<Part> {
     const name = bytes.toString('latin1', 0, 4);
     const content = bytes.subarray(8);
     if (/^(VP8[ LX]|ICCP|ALPH|ANIM|ANMF)$/.test(name)) yield { bytes };
-    else yield { bytes, note: content, instead: name === 'EXIF' ? exifOfWebP(content) : undefined };
+    else yield { bytes, note: () => content, instead: name === 'EXIF' ? exifOfWebP(content) : undefined };
     at += bytes.length;
   }
 }
@@ -203,7 +203,7 @@ function* partsOfGIF(picture: Buffer): Generator<Part> {
     // An application's part also says how often the picture is played.
     const isNote =
       !isPicture && (label === 0xfe || (label === 0xff && !/NETSCAPE|ANIMEXTS/.test(bytes.toString('latin1', 3, 14))));
-    yield isNote ? { bytes, note: bytes } : { bytes };
+    yield isNote ? { bytes, note: () => bytes } : { bytes };
     at = end + 1;
   }
   yield { bytes: picture.subarray(at, at + 1) };
@@ -213,5 +213,5 @@ function* partsOfGIF(picture: Buffer): Generator<Part> {
 /** What follows a picture's end, as the film that some telephones put there. */
 function* behind(picture: Buffer, end: number): Generator<Part> {
   const bytes = picture.subarray(end);
-  if (bytes.length > 0) yield { bytes, note: bytes };
+  if (bytes.length > 0) yield { bytes, note: () => bytes };
 }

@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import { type AddressInfo, createServer as createTcpServer } from 'node:net';
-import { setImmediate } from 'node:timers/promises';
+import { setImmediate, setTimeout as wait } from 'node:timers/promises';
 import { deflateSync, gzipSync } from 'node:zlib';
 import { net, session } from 'electron';
 import sharp from 'sharp';
@@ -100,6 +100,35 @@ test('a photograph that is sent does not tell where it was taken, in a form or n
     expect(await sharp(taken).metadata()).toHaveProperty('exif');
     expect(await sharp(sent).metadata()).not.toHaveProperty('exif');
   }
+});
+
+/** A request of which so many of two parts have been sent, one at each look. */
+function sendSlowly(most: number): void {
+  const { request } = net;
+  vi.spyOn(net, 'request').mockImplementation((options) => {
+    let looks = 0;
+    const current = () => Math.min(++looks, most);
+    const getUploadProgress = () => ({ active: true, started: true, current: current(), total: 2 });
+    return Object.assign(request(options), { getUploadProgress });
+  });
+}
+
+test('a service is not at work while the request is still being sent', async () => {
+  sendSlowly(2);
+  services.next(async (exchange) => {
+    await wait(800);
+    await send(exchange);
+  });
+  const begun = performance.now();
+  const { reply } = (await call()) as { reply: ServiceReply };
+  expect(reply.worked).toBeGreaterThan(100);
+  expect(reply.worked).toBeLessThan(performance.now() - begun - 450);
+});
+
+test('a connection that breaks while the request is being sent has ordered nothing', async () => {
+  sendSlowly(1);
+  services.next(hangUp);
+  expect(await call()).toMatchObject({ ok: false, failure: 'unreachable' });
 });
 
 test('a form arrives with its texts and files; without a body the call is a GET', async () => {
@@ -369,13 +398,19 @@ test('a picture is fetched without a key, and once more when the connection brea
 });
 
 test('half a picture whose connection ends without a word is fetched once more, and the whole one is kept', async () => {
-  const answer = await call({ body: { model: 'flux-pro' } });
+  const answer = await call({ body: { model: 'flux-pro' }, delivery: 'half' });
   const [{ url }] = JSON.parse(answer.ok ? answer.reply.text : '').data;
-  services.next(async ({ answer: make, response }) => {
+  const half: Trouble = async ({ answer: make, response }) => {
     const { body: whole } = await make();
     response.writeHead(200, { 'content-type': 'image/png', connection: 'close' });
     response.end(whole.subarray(0, whole.length / 2));
-  }, /pictures/);
+  };
+  // As long as no more of it is there, its address is worth more.
+  for (const trouble of [half, half]) services.next(trouble, /pictures/);
+  expect(await fetchPicture({ url, limit: LIMIT, delivery: 'half' })).toMatchObject({ picture: { size: null } });
+  expect(String((await readDelivery('half'))?.body)).toContain(url);
+
+  services.next(half, /pictures/);
   expect(await fetchPicture({ url, limit: LIMIT, delivery: 'half' })).toMatchObject({
     ok: true,
     picture: { size: { w: 1024, h: 1024 } },

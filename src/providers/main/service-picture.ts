@@ -46,7 +46,7 @@ export async function download(request: Omit<Exchange, 'admit'> & Partial<Exchan
     try {
       const answer = await exchange({ admit: admitPicture, ...request });
       const { length } = answer.body;
-      // What comes twice in the same length lies there so.
+      // What comes twice in the same length lies there so, at least for now.
       const isCutOff = !endsWhole(answer.body) && length !== before;
       if (!isCutOff && (wait === undefined || attempt >= MOST_REFUSALS || !isPassing(answer.status))) return answer;
       if (wait === undefined) throw new NoAnswer('broken', '图片没有收完整');

@@ -38,7 +38,8 @@ export function aliasOf(model = ''): string {
 
 const nameFor = remembering((id) => {
   const known = MODEL_ALIASES.get(id) ?? MODEL_REGISTRY.find(({ aliases }) => aliases?.includes(id))?.alias;
-  const isLike = (row: ModelEntry) => isOfFamily(row, id) && (row.type !== 'generate' || isRelease(row, id));
+  const isLike = (row: ModelEntry) =>
+    isOfFamily(row, id) && (row.type === 'generate' ? isRelease(row, id) : !isOtherVersion(row, id));
   return known ?? MODEL_REGISTRY.find(isLike)?.alias ?? id;
 });
 
@@ -124,6 +125,13 @@ function isRelease(row: ModelEntry, model: string): boolean {
   if (idsOf.get(row)?.has(id)) return true;
   const [family] = row.idPattern?.exec(id) ?? [];
   return family !== undefined && RELEASE.test(id.slice(family.length));
+}
+
+/** GPT-5.4 is none of GPT-5, though it reads pictures as that does. */
+function isOtherVersion({ idPattern }: ModelEntry, model: string): boolean {
+  const id = model.toLowerCase();
+  const [family = ''] = idPattern?.exec(id) ?? [];
+  return /^\.\d/.test(id.slice(family.length));
 }
 
 function isOfFamily({ idPattern }: ModelEntry, model: string): boolean {

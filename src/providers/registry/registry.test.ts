@@ -29,6 +29,8 @@ test.each([
   [' nano-banana-pro ', 'NanoBanana Pro'],
   // The first pattern that fits counts, though a later row is closer.
   ['gpt-4o-2025-01-01', 'GPT-5 Vision'],
+  ['gpt-5.2-2025-12-11', 'GPT-5.2 Vision'],
+  ['gpt-5.4', 'gpt-5.4'],
   ['DALL-E 3', 'DALL·E 3'],
   ['gemini-3-pro-image-preview', 'Gemini 3 Pro Image'],
   // Another model than GPT Image 1, at another price.

@@ -2,8 +2,9 @@ import type { DeliveryId, ReceivedPicture, ServiceReply } from '../../contract/s
 import { request } from '../../desktop/seam';
 import { absolute } from '../../shell/workers/job-worker';
 import { aside } from '../aside/aside';
-import { bodyOf, errorDetail, isRefusal } from '../calls';
-import { EngineError, type EngineFailure, refusalOf } from '../engine-error';
+import { bodyOf, isRefusal } from '../calls';
+import { EngineError, type EngineFailure } from '../engine-error';
+import { refusalIn } from './refusal';
 import { messageOf, parseImagesResponse, strayPicture } from './replies';
 
 const DOWNLOAD_LIMIT = 60_000;
@@ -30,10 +31,7 @@ export async function pictureIn(
   const found = parseImagesResponse(body ?? { choices: [{ message: { content: text } }] });
   if (found) return pictureAt(found, pictures, waiting);
   if (body === null) throw missing('cut-short', '接口返回的不是 JSON');
-  if (isRefusal(body)) {
-    const detail = errorDetail(reply);
-    throw new EngineError(refusalOf(200, detail), `${label} 返回错误：${detail}`);
-  }
+  if (isRefusal(body)) throw refusalIn(reply, `${label} `);
   const stray = strayPicture(body);
   if (stray) return pictureAt(stray, pictures, waiting);
   const words = messageOf(body).content;
@@ -56,7 +54,10 @@ export async function pictureAt(
   const wanted = { url: address, limit: DOWNLOAD_LIMIT, delivery, isOneOfMany };
   const answer = await request('service:picture', wanted, { signal });
   if (!answer.ok) throw missing('broken', answer.msg);
-  return measured(answer.picture);
+  // The service may not have written all of it yet.
+  return measured(answer.picture).catch(() => {
+    throw missing('broken', '图片没有收完整');
+  });
 }
 
 /** Only decoding shows whether there is enough of a picture whose size is not known. */

@@ -38,7 +38,8 @@ export async function askForPicture(
   const end = performance.now() + budget;
   const failures: EngineError[] = [];
 
-  for (const route of fruitfulFirst(maker, routesFor(prepared, rememberedRoute(maker)))) {
+  const routes = fruitfulFirst(maker, routesFor(prepared, rememberedRoute(maker)));
+  for (const route of routes) {
     const before = failures.length;
     for (const line of candidatesWithMirror(id, baseURL)) {
       waiting.signal?.throwIfAborted();
@@ -61,7 +62,8 @@ export async function askForPicture(
           `[image] 尝试=${route} 失败(耗时 ${passed}s) · 引擎=${id} · 模型=${model}：${failure.message.slice(0, 160)}`,
         );
         if (failure.failure === 'no-picture') rememberFruitless(maker, route);
-        if (!LEADS_ON.includes(failure.failure) || begun > end) throw finalFailure(failures, prepared, budget / 1000);
+        const leadsOn = LEADS_ON.includes(failure.failure) && begun <= end;
+        if (!leadsOn) throw finalFailure(failures, prepared, { seconds: budget / 1000, hasTriedAll: false });
       }
     }
     // The next pictures need not be sent first where nothing lies, or not this model.
@@ -71,5 +73,5 @@ export async function askForPicture(
     // On another way, the same servers are as far away.
     if (failures.at(-1)?.failure === 'unreachable' && !hasAnswered(failures)) break;
   }
-  throw finalFailure(failures, prepared, budget / 1000);
+  throw finalFailure(failures, prepared, { seconds: budget / 1000, hasTriedAll: routes.length > 1 });
 }

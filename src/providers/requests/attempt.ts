@@ -1,14 +1,12 @@
-import type { ReceivedPicture, ServiceReply } from '../../contract/services';
+import type { ReceivedPicture } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
-import { callService, errorDetail, isFine } from '../calls';
-import { EngineError, mayHaveDrawn, refusalOf } from '../engine-error';
+import { callService, isFine } from '../calls';
 import { type PaidWaiting, pictureIn } from './answers';
 import { sending } from './cancelling';
 import type { PreparedImageRequest } from './prepared-request';
+import { refusalIn } from './refusal';
 import { ROUTES, type Route } from './routes';
 import type { SetUpEngine } from './set-up';
-
-const LONGEST_DETAIL = 220;
 
 interface Attempt {
   engine: SetUpEngine;
@@ -36,24 +34,8 @@ export async function attempt({ engine, prepared, route, line, limit, waiting }:
   );
   const passed = performance.now() - begun;
   logBoot(`[image] 收到响应 ${route} · HTTP ${reply.status} · 耗时 ${seconds(passed)}s`);
-  if (!isFine(reply)) throw refusalIn(reply, { path, label: engine.label, passed });
-  return pictureIn(reply, engine.label, toTheEnd).catch((failure) => {
-    // An error that is called an answer is an error all the same.
-    if (!(failure instanceof EngineError) || !mayHaveDrawn(failure.failure, reply.status, passed)) throw failure;
-    throw new EngineError(failure.failure, failure.message, true);
-  });
-}
-
-function refusalIn(
-  reply: ServiceReply,
-  { path, label, passed }: { path: string; label: string; passed: number },
-): EngineError {
-  const { status } = reply;
-  if (status < 300) return new EngineError('address', '地址返回的是网页不是接口');
-  const detail = errorDetail(reply).slice(0, LONGEST_DETAIL);
-  const failure = refusalOf(status, detail);
-  if (status === 404 && failure === 'address') return new EngineError('address', `404 路径不存在：${path}`);
-  return new EngineError(failure, `${label} 返回 ${status}：${detail}`, mayHaveDrawn(failure, status, passed));
+  if (!isFine(reply)) throw refusalIn(reply, `${engine.label} `, `404 路径不存在：${path}`);
+  return pictureIn(reply, engine.label, toTheEnd);
 }
 
 function seconds(milliseconds: number): number {

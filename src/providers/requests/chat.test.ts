@@ -32,7 +32,8 @@ test.each([
 
 test.each([
   ['a refusal', { status: 401, text: '{"error":{"message":"bad key"}}' }, '自定义（OpenAI 兼容） 返回 401：bad key', 2],
-  ['a refusal that is called an answer', { text: '{"error":"no credit"}' }, '返回 200：no credit', 2],
+  ['a refusal that is called an answer', { text: '{"error":"no credit"}' }, '返回错误：no credit', 2],
+  ['a question that has failed at its end', { text: '{"error":{"message":"oops"}}' }, '返回错误：oops', 1],
   [
     'a model that is not there',
     { status: 404, text: '{"error":{"message":"The model does not exist"}}' },
@@ -40,7 +41,7 @@ test.each([
     2,
   ],
   ['a gateway that was tired of waiting', { status: 504, text: '<html>' }, '返回 504：服务暂时不可用', 1],
-  ['a page', { text: '<!doctype html>' }, '返回 200：对方返回的是网页', 2],
+  ['a page', { text: '<!doctype html>' }, '地址返回的是网页不是接口', 2],
   ['a cut answer', { text: '{"choices":[{"finish_reason":"length"}]}' }, '模型输出被截断', 1],
   ['no words', { text: '{"choices":[{"finish_reason":"stop"}]}' }, '模型没有返回文字内容（finish_reason=stop）', 1],
 ])('%s is told, and what may have been paid for is not asked again', async (_what, reply, message, calls) => {

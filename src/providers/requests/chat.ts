@@ -1,10 +1,11 @@
 import { asRecord, isRecord } from '../../contract/plain';
 import type { ServiceReply } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
-import { bodyOf, callService, errorDetail, isNetFailure, isRefusal, isWebPage } from '../calls';
-import { EngineError, mayHaveDrawn, refusalOf } from '../engine-error';
+import { bodyOf, callService, isNetFailure, isRefusal, isWebPage } from '../calls';
+import { EngineError } from '../engine-error';
 import type { PaidWaiting } from './answers';
 import { untilCancelled } from './cancelling';
+import { refusalIn } from './refusal';
 import { firstChoice, messageOf } from './replies';
 import { setUpEngine } from './set-up';
 
@@ -73,14 +74,7 @@ export function wordsIn(reply: ServiceReply, label: string): string {
   const isAnswered = status >= 200 && status < 300;
   const words = isAnswered && wordsOf(body);
   if (words) return words;
-  if (!isAnswered || isWebPage(text) || isRefusal(body)) {
-    const detail = errorDetail(reply).slice(0, 220);
-    const failure = refusalOf(status, detail);
-    const isNowhere = status === 404 && failure === 'address';
-    const message = isNowhere ? '对话接口不存在（404）' : `${label} 返回 ${status}：${detail}`;
-    // A gateway that was tired of waiting says nothing of the model behind it, which goes on.
-    throw new EngineError(failure, message, !isAnswered && mayHaveDrawn(failure, status, 0));
-  }
+  if (!isAnswered || isWebPage(text) || isRefusal(body)) throw refusalIn(reply, `${label} `, '对话接口不存在（404）');
   const reason = firstChoice(body).finish_reason;
   if (reason === 'length') throw new NoWordsLeft('service', '模型输出被截断，请减少图片数量或缩短提示词后重试', true);
   throw new EngineError('service', `模型没有返回文字内容${reason ? `（finish_reason=${reason}）` : ''}`, true);

@@ -1,10 +1,12 @@
-import { EngineError, type EngineFailure, MAY_BE_BILLED } from '../engine-error';
+import { advised, EngineError, type EngineFailure, MAY_BE_BILLED } from '../engine-error';
 import type { PreparedImageRequest } from './prepared-request';
 
 /** They say that there was nothing to ask, and nothing of the service. */
 const WEAK: EngineFailure[] = ['settings', 'address'];
 /** Another model would be refused as well. */
 const ABOUT_THE_ACCOUNT: EngineFailure[] = ['key', 'credit', 'region'];
+/** The address or the model's name can be wrong. */
+const ABOUT_THE_ADDRESS: EngineFailure[] = ['unreachable', 'address', 'model'];
 /** They come without a word of the service. */
 const WITHOUT_ANSWER: EngineFailure[] = ['settings', 'unreachable', 'time-out', 'broken'];
 
@@ -13,21 +15,24 @@ export function hasAnswered(failures: EngineError[]): boolean {
   return failures.some(({ failure }) => !WITHOUT_ANSWER.includes(failure));
 }
 
-/**
- * What a call fails with after all its attempts: the reason, and what the user can do. The reason alone is its cause.
- * `seconds` is the time it had.
- */
+interface Ended {
+  /** The time that the call had. */
+  seconds: number;
+  /** There were several ways to ask, and each has led nowhere. */
+  hasTriedAll: boolean;
+}
+
+/** What a call fails with after all its attempts: the reason, and what the user can do. The reason alone is its cause. */
 export function finalFailure(
   failures: EngineError[],
   { imageDataURL, maskDataURL }: PreparedImageRequest,
-  seconds: number,
+  ended: Ended,
 ): EngineError {
   const reason = tellingFailure(failures);
+  if (!imageDataURL) return advised(reason, withoutSource(reason, ended.seconds));
+  const advice = adviceFor(reason, { ...ended, hasMask: !!maskDataURL, isReached: hasAnswered(failures) });
   const what = maskDataURL ? '局部重绘' : '参考图生成';
-  const message = imageDataURL
-    ? `${what}失败：${reason.message}。${advice(reason, { hasMask: !!maskDataURL, isReached: hasAnswered(failures), seconds })}`
-    : withoutSource(reason, seconds);
-  return Object.assign(new EngineError(reason.failure, message, reason.mayBeBilled), { cause: reason });
+  return advised(reason, `${what}失败：${reason.message}${advice && `。${advice}`}`);
 }
 
 function tellingFailure(failures: EngineError[]): EngineError {
@@ -36,25 +41,30 @@ function tellingFailure(failures: EngineError[]): EngineError {
 }
 
 function withoutSource({ failure, message, mayBeBilled }: EngineError, seconds: number): string {
-  if (!mayBeBilled) return `连接失败：${message}——检查 Base URL 与模型名`;
-  const reason = failure === 'time-out' ? `生成请求超过 ${seconds} 秒，上游没有返回结果` : message;
-  return `${reason}：请求很可能已在服务端执行${MAY_BE_BILLED}`;
+  if (mayBeBilled) {
+    const reason = failure === 'time-out' ? `生成请求超过 ${seconds} 秒，上游没有返回结果` : message;
+    return `${reason}：请求很可能已在服务端执行${MAY_BE_BILLED}`;
+  }
+  const isSettings = ABOUT_THE_ADDRESS.includes(failure);
+  return isSettings ? `连接失败：${message}——检查 Base URL 与模型名` : `生成失败：${message}`;
 }
 
-function advice(
+function adviceFor(
   { failure, mayBeBilled }: EngineError,
-  { hasMask, isReached, seconds }: { hasMask: boolean; isReached: boolean; seconds: number },
+  { seconds, hasTriedAll, hasMask, isReached }: Ended & { hasMask: boolean; isReached: boolean },
 ): string {
   if (mayBeBilled) {
     const late = failure === 'time-out' ? `上游没有在 ${seconds} 秒内返回结果——` : '';
     return `${late}请求很可能已送达并在服务端执行${MAY_BE_BILLED}`;
   }
   if (failure === 'busy') return '服务正忙，没有开始生成。请稍后重试，也可以减少并发。';
-  if (hasMask) return '请确认当前模型支持 images/edits 的 mask 参数（GPT Image 系列通常支持）。';
   if (ABOUT_THE_ACCOUNT.includes(failure)) return '这次请求没有开始生成。';
-  if (failure !== 'unreachable' && failure !== 'time-out') {
-    return '已尝试 chat 多模态、images/edits 和带图 images 通道；该引擎可能不支持图生图，请换用豆包 Seedream / RunningHub 或支持参考图的模型。';
+  if (hasTriedAll && ['unfit', 'address'].includes(failure)) {
+    return hasMask
+      ? '请确认当前模型支持 images/edits 的 mask 参数（GPT Image 系列通常支持）。'
+      : '已尝试 chat 多模态、images/edits 和带图 images 通道；该引擎可能不支持图生图，请换用豆包 Seedream / RunningHub 或支持参考图的模型。';
   }
+  if (failure !== 'unreachable' && failure !== 'time-out') return '';
   return isReached
     ? `连接是通的（部分通道收到过响应），但 ${seconds} 秒内上游没完成任务——多半是服务端排队、拥挤或参考图过大。可稍后重试、减少并发，或换更快的模型（如 gemini-3.1-flash-image）。`
     : `所有通道在 ${seconds} 秒内都没有收到任何响应——这通常不是模型问题，而是这台电脑连不上引擎接口（网络、代理或 DNS 被墙）。请到「设置 → 引擎」点「测试连接」验证；海外模型（NanoBanana / GPT）需要配置代理，豆包走火山直连不用代理。`;

@@ -1,7 +1,6 @@
-import { failureText } from '../../contract/plain';
 import type { ReceivedPicture } from '../../contract/services';
 import { request } from '../../desktop/seam';
-import { EngineError, type EngineFailure, refusalOf } from '../engine-error';
+import { EngineError } from '../engine-error';
 import { withReceived } from '../pictures/received';
 import { inpaintRouteFor } from '../registry/capabilities';
 import { modelAvailability } from '../registry/catalogue';
@@ -13,6 +12,7 @@ import { sending, untilCancelled } from './cancelling';
 import type { GenerateOptions } from './generate-options';
 import { prepareImageRequest } from './prepare';
 import type { PreparedImageRequest } from './prepared-request';
+import { answerOfJob } from './refusal';
 import { pictureList, sentPictures } from './sent-pictures';
 import { type SetUpEngine, setUpEngine } from './set-up';
 import { reportShape } from './shape-report';
@@ -84,21 +84,6 @@ async function makeInJob(prepared: PreparedImageRequest, options: GenerateOption
   const [imageDataURL, ...furtherDataURLs] = pictures;
   const job = { prompt, size, aspect, imageDataURL, furtherDataURLs, delivery: options.delivery };
   const waiting = sending(options);
-  const url = await request('runninghub:generate', job, { signal: waiting.signal }).catch(failedJob);
+  const url = await answerOfJob('runninghub', request('runninghub:generate', job, { signal: waiting.signal }));
   return pictureAt(url, [], waiting);
-}
-
-/** How the main process begins to tell of a connection that has failed. */
-const ON_THE_WAY: Array<[RegExp, EngineFailure]> = [
-  [/^网络连接失败/, 'unreachable'],
-  [/^连接中断/, 'broken'],
-];
-
-/** A job that has taken too long goes on at the service, and one that nobody could follow may. */
-function failedJob(failure: unknown): never {
-  const message = failureText(failure);
-  const [, status = 0] = /HTTP (\d{3})/.exec(message) ?? [];
-  const [, onTheWay] = ON_THE_WAY.find(([words]) => words.test(message)) ?? [];
-  const kind = onTheWay ?? (/queue|并发/i.test(message) ? 'busy' : refusalOf(Number(status), message));
-  throw new EngineError(kind, message, /等待超过|可能已计费/.test(message));
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { JobFailure } from '../../contract/image-services';
 import type { ServiceCall, ServiceFailure, ServiceReply } from '../../contract/services';
 import { openTestDesktop } from '../../shell/test-desktop';
 import { asDataURL, emptyCanvas } from '../../shell/workers/off-screen';
@@ -300,6 +301,8 @@ const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: s
   ['a refusal in mere words', { text: '{"code":1001,"msg":"余额不足","data":null}' }, 0, 'credit', false],
   ['too many requests', { status: 429 }, 10, 'busy', false],
   ['a busy service that calls it an answer', { text: saying('上游负载已饱和') }, 0, 'busy', false],
+  ['a service that is busy after a minute of work', { text: saying('上游负载已饱和') }, 60, 'busy', true],
+  ['a refusal after a long upload', { status: 400, text: saying('too long'), worked: 300 }, 60, 'service', false],
 ];
 
 test.each(TROUBLES)('%s ends the one order, on every way', async (_what, answer, seconds, failure, mayBeBilled) => {
@@ -460,16 +463,26 @@ test('RunningHub names the picture that its job has made', async () => {
   await expect(draw({ ...MARKED, inpaintOverlayDataURL: CLEAR })).resolves.toBe(MADE);
   const job = { prompt: '客厅', size: '1K', aspect: '4:3', imageDataURL: SOURCE, furtherDataURLs: [CLEAR] };
   expect(desktop.heard).toContainEqual(['runninghub:generate', expect.objectContaining(job)]);
+  // Its own size is none that is too small.
+  document.body.innerHTML = '<div id="toasts"></div>';
+  desktop.answers['service:picture'] = { ok: true, picture: { address: MADE, size: { w: 768, h: 1344 } } };
+  await draw({ aspect: '9:16' });
+  expect(document.getElementById('toasts')?.textContent).toBe('');
   await expect(draw(MASKED)).rejects.toThrow('RunningHub 当前生图通道不支持遮罩重绘');
-  for (const message of ['RunningHub 等待超过 10 分钟', 'RunningHub 返回 HTTP 429：busy。任务已经提交（可能已计费）']) {
-    desktop.answers['runninghub:generate'] = () => Promise.reject(new Error(message));
-    await expect(draw({})).rejects.toMatchObject({ mayBeBilled: true });
+  const reasons: Array<[about: JobFailure, failure: string, message?: string]> = [
+    [{ status: 429 }, 'busy'],
+    [{ failure: 'unreachable' }, 'unreachable'],
+    // The key is sound, and not for jobs: the message says which one is.
+    [{ status: 401 }, 'settings'],
+    [{ status: 429, billed: '没有收到回答' }, 'busy'],
+    [{ failure: 'time-out', billed: '等待超过 10 分钟' }, 'time-out'],
+    // It has failed at its end.
+    [{}, 'service', '模型繁忙'],
+  ];
+  for (const [about, failure, message = '任务 429'] of reasons) {
+    desktop.answers['runninghub:generate'] = () => Promise.reject(Object.assign(new Error(message), { about }));
+    await expect(draw({})).rejects.toMatchObject({ failure, mayBeBilled: !!about.billed, message });
   }
-  desktop.answers['runninghub:generate'] = () =>
-    Promise.reject(new Error('RunningHub 未返回任务编号：TASK_QUEUE_MAXED'));
-  await expect(draw({})).rejects.toMatchObject({ failure: 'busy', mayBeBilled: false });
-  desktop.answers['runninghub:generate'] = () => Promise.reject(new Error('网络连接失败：这台电脑没有联网'));
-  await expect(draw({})).rejects.toMatchObject({ failure: 'unreachable', mayBeBilled: false });
 });
 
 test.each<[string, (signal: AbortSignal) => Promise<unknown>]>([

@@ -1,8 +1,8 @@
 import { parseJSON } from '../../contract/plain';
 import { urlCandidates } from '../addresses';
-import { callService, errorDetail, isFine, isRefusal } from '../calls';
+import { callService, isFine, isRefusal } from '../calls';
 import { loadConfigs } from '../engine-configs';
-import { EngineError, MAY_BE_BILLED, mayHaveDrawn, refusalOf } from '../engine-error';
+import { advised, EngineError, type EngineFailure, MAY_BE_BILLED } from '../engine-error';
 import { withReceived } from '../pictures/received';
 import { pngDataURL, readImageSize, uprightDataURL } from '../pictures/upload';
 import { modelAvailability } from '../registry/catalogue';
@@ -10,9 +10,11 @@ import { engineOf } from '../registry/engines';
 import type { PaidWaiting } from './answers';
 import { sending, untilCancelled } from './cancelling';
 import { type FoundLayers, layersIn } from './layer-answer';
+import { refusalIn } from './refusal';
 
 const LIMIT = 300_000;
-const LONGEST_DETAIL = 180;
+/** What can mean that the services do not have the model. */
+const WITHOUT_MODEL: EngineFailure[] = ['settings', 'address', 'model', 'unfit'];
 
 interface DecomposeOptions extends PaidWaiting {
   /** Asked before the others. */
@@ -60,15 +62,17 @@ async function decompose({
       return { engineId: offer.id, model: offer.model, resolution, prompt, ...found };
     } catch (failure) {
       if (!(failure instanceof EngineError)) throw failure;
-      problem = failure;
+      // That another service does not have the model says less than why the first one refused.
+      if (problem.failure === 'settings' || failure.failure !== 'settings') problem = failure;
       if (failure.mayBeBilled) break;
     }
   }
-  const { failure, message, mayBeBilled } = problem;
-  const advice = mayBeBilled
-    ? `请求很可能已在服务端执行${MAY_BE_BILLED}`
-    : '请确认dov或火山已开通 Seedream 图层分解模型。';
-  throw new EngineError(failure, `图层分离失败：${message}。${advice}`, mayBeBilled);
+  throw advised(problem, `图层分离失败：${problem.message}。${advice(problem)}`);
+}
+
+function advice({ failure, mayBeBilled }: EngineError): string {
+  if (mayBeBilled) return `请求很可能已在服务端执行${MAY_BE_BILLED}`;
+  return WITHOUT_MODEL.includes(failure) ? '请确认dov或火山已开通 Seedream 图层分解模型。' : '';
 }
 
 /** The model takes JPEG and PNG from this size on. */
@@ -123,15 +127,7 @@ async function askForLayers(
     watermark: false,
     response_format: 'url',
   };
-  const begun = performance.now();
   const reply = await callService({ engine: id, url, body, limit: LIMIT, delivery }, { signal });
-  const { status, text } = reply;
-  const isRefused = isRefusal(parseJSON(text));
-  if (!isFine(reply) || isRefused) {
-    const detail = errorDetail(reply).slice(0, LONGEST_DETAIL);
-    const failure = refusalOf(status, detail);
-    const hasDrawn = mayHaveDrawn(failure, status, performance.now() - begun);
-    throw new EngineError(failure, `${label} 图层分离返回 ${status}：${detail}`, hasDrawn);
-  }
+  if (!isFine(reply) || isRefusal(parseJSON(reply.text))) throw refusalIn(reply, `${label} 图层分离`);
   return layersIn(reply, waiting);
 }

@@ -100,6 +100,20 @@ test.each<[string, Partial<ServiceReply> | 'time-out', string]>([
   expect(calls).toHaveLength(1);
 });
 
+test('layers that cannot be fetched now are told by that alone: no new order is needed', async () => {
+  lost = 'https://pictures.example/1.png';
+  answers = [layers({ url: lost }, { url: lost })];
+  const failing = decomposeLayers({ imageDataURL });
+  await expect(failing).rejects.toMatchObject({ failure: 'broken', cause: { message: 'HTTP 503' } });
+});
+
+test('a busy service is told as that, though the next one does not have the model', async () => {
+  answers = [{ status: 429, text: '{"error":{"message":"slow down"}}' }];
+  localStorage.setItem('vd_models_volc', '["doubao-seedream-4-0-250828"]');
+  const message = '图层分离失败：dov（中转站） 图层分离返回 429：slow down。';
+  await expect(decomposeLayers({ imageDataURL })).rejects.toMatchObject({ failure: 'busy', message });
+});
+
 test('without any service that can do it, the user hears what to do', async () => {
   await expect(decomposeLayers({ imageDataURL: '' })).rejects.toThrow('缺少需要分层的图片');
   saveConfig('dazevi', {});

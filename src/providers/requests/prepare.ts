@@ -36,7 +36,11 @@ export async function prepareImageRequest(
     prompt: options.prompt,
     effectiveSize,
     effectiveAspect,
-    resolvedSize: resolveImageSize(effectiveSize, effectiveAspect, tellingName(model, engine.baseURL)),
+    // RunningHub's jobs work out the pixels by themselves.
+    resolvedSize:
+      engine.id === 'runninghub'
+        ? undefined
+        : resolveImageSize(effectiveSize, effectiveAspect, tellingName(model, engine.baseURL)),
     conceptMode: !!options.conceptMode,
     visualMode: !!options.visualMode,
     planMode: !!options.planMode,

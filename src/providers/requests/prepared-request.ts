@@ -7,7 +7,7 @@ export interface PreparedImageRequest {
   effectiveSize: string;
   effectiveAspect: string;
   /** The same in pixels, as `1536x1024`, for the models that want to know. */
-  resolvedSize?: string;
+  resolvedSize?: string | undefined;
   /** The structure may be built anew. */
   conceptMode: boolean;
   /** It is a base image for graphic design: the pictures show what it is about, and no room. */

@@ -6,6 +6,7 @@ import { withReceived } from '../pictures/received';
 import { pngDataURL } from '../pictures/upload';
 import type { PaidWaiting } from './answers';
 import { sending, untilCancelled } from './cancelling';
+import { answerOfJob } from './refusal';
 import { engineWithKey } from './set-up';
 
 interface UpscaleOptions extends PaidWaiting {
@@ -14,14 +15,22 @@ interface UpscaleOptions extends PaidWaiting {
   resolution?: string;
 }
 
-type UpscaleAnswer = Requests['topaz302:upscale' | 'runninghub:upscale']['answer'];
+type UpscaleAnswer = Exclude<Requests['topaz302:upscale' | 'runninghub:upscale']['answer'], { ok: false }>;
 
 /**
- * Has a picture enlarged; answers what the main process has got from the service. Fails at once with an `AbortError` when
- * it is cancelled.
+ * Has a picture enlarged; answers what the main process has got from the service. Fails with an `EngineError`, and at once
+ * with an `AbortError` when it is cancelled.
  */
 export function upscale(engine: string, options: UpscaleOptions): Promise<UpscaleAnswer> {
   return untilCancelled(options, async () => enlarge(engine, await withReceived(options)));
+}
+
+/** The addresses of all pictures that the service has made of one. */
+export async function enlargedPictures(engine: string, options: UpscaleOptions) {
+  const answer = await upscale(engine, options);
+  const addresses = 'urls' in answer ? answer.urls : [answer.dataURL];
+  if (!addresses[0]) throw new EngineError('no-picture', '放大服务没有返回图片', true);
+  return { pictures: addresses.map((address, place) => ({ place, address })), missing: 0 };
 }
 
 async function enlarge(
@@ -36,12 +45,14 @@ async function enlarge(
   const resolution = size.toLowerCase();
   const { delivery } = waiting;
   if (id === 'runninghub') {
-    return request('runninghub:upscale', { imageDataURL, resolution, delivery }, { signal: sending(waiting).signal });
+    const { signal } = sending(waiting);
+    return answerOfJob(id, request('runninghub:upscale', { imageDataURL, resolution, delivery }, { signal }));
   }
   // Topaz takes no WebP.
   const readable = /^data:image\/webp/i.test(imageDataURL) ? await pngDataURL(imageDataURL) : imageDataURL;
   const wanted = { imageDataURL: readable, resolution, delivery };
   const targetShortEdge = SHORT_EDGES.get(resolution) ?? 2048;
   const model = config.model || engine.model;
-  return request('topaz302:upscale', { ...wanted, targetShortEdge, model }, { signal: sending(waiting).signal });
+  const { signal } = sending(waiting);
+  return answerOfJob(id, request('topaz302:upscale', { ...wanted, targetShortEdge, model }, { signal }));
 }

@@ -15,7 +15,7 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
 import { openProject, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
-import type { ServiceCall } from '../../contract/services';
+import type { ServiceCall, ServiceFailure } from '../../contract/services';
 import { promptTextFromTool } from '../../generation/connected';
 import { createTextToImageNode } from '../../generation/generator/create-generator';
 import { createTextToImageFromPrompt } from '../../generation/generator/prompt-tools';
@@ -94,10 +94,11 @@ test('a picture is put into words by the vision model, once for a double click; 
   expect(promptTextFromTool(made)).toBe('暖光客厅，胡桃木地板');
 });
 
-test.each([
+test.each<[string, string | ServiceFailure, string]>([
   ['a picture instead of words', '好的 ![图](https://cdn.example/1.png)', '视觉模型返回了图片链接而不是提示词'],
-  ['a service that is out of reach', null, '无法连接视觉模型接口'],
-])('%s: the card says so and keeps its last answer', async (_, words, reason) => {
+  ['a service that is out of reach', 'unreachable', '无法连接视觉模型接口'],
+  ['a model that thinks for too long', 'time-out', '120 秒内没有收到数据。问题已经送到，可能已计费'],
+])('%s: the card says so and keeps its last answer', async (_, answer, reason) => {
   const copied = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
   const made = await card('reverse');
   clickOn(made, '复制');
@@ -106,8 +107,9 @@ test.each([
   clickOn(made, '分析图片');
   await idle(made);
 
-  if (words) says(words);
-  else engine.fates.push(async () => ({ ok: false, failure: 'unreachable', msg: 'fetch failed' }));
+  if (answer === 'unreachable' || answer === 'time-out')
+    engine.fates.push(async () => ({ ok: false, failure: answer, msg: '120 秒内没有收到数据' }));
+  else says(answer);
   await aMoment();
   clickOn(made, '分析图片');
   await expect.poll(() => textsOn(made).join()).toContain(`请求失败：${reason}`);

@@ -2,6 +2,7 @@ import { mediaOutputCacheKey } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { followersOf } from '../../contract/followers';
+import { askAndLog } from '../../orders/log/logged-words';
 import { chat } from '../../providers/requests/chat';
 import { lasting } from '../../shell/lasting-work';
 import { ASKING_JOB, askAbout } from './paid-answers';
@@ -49,13 +50,15 @@ export async function askNext(
   const turn: ChatTurn = { question };
   turns.push(turn);
   followers.tell();
-  const ask = async (delivery?: string) => {
+  const ask = async (delivery: string) => {
     const key = mediaOutputCacheKey(source);
     const last = before.findLast(({ picture }) => picture)?.picture;
     if (source && last?.key !== key) turn.picture = { key, url: await pictureForQuestion(source) };
     return chat(engineId, { model, messages: messagesFor(before, turn), delivery });
   };
-  const answering = source ? askAbout(scope, { tool: 'chat', nodeId: source.vdId }, { engineId, model }, ask) : ask();
+  const answering = source
+    ? askAbout(scope, { tool: 'chat', nodeId: source.vdId }, { engineId, model }, ask)
+    : askAndLog({ engineId, model, what: ASKING_JOB }, ask);
   try {
     turn.answer = await lasting({ scope, running: 1, job: ASKING_JOB }, answering);
   } catch (failure) {

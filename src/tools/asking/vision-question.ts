@@ -1,7 +1,7 @@
 import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { failureText } from '../../contract/plain';
-import { isNetFailure } from '../../providers/calls';
+import { EngineError } from '../../providers/engine-error';
 import { shrinkDataUrlForUpload } from '../../providers/pictures/upload';
 import type { chat } from '../../providers/requests/chat';
 
@@ -40,5 +40,9 @@ export function userMessage(text: string, picture?: string): ChatMessage {
 
 /** Why there is no answer, for the user. */
 export function whyUnanswered(failure: unknown): string {
-  return isNetFailure(failure) ? '无法连接视觉模型接口，请检查 Base URL、网络/代理和 API Key' : failureText(failure);
+  const kind = failure instanceof EngineError && failure.failure;
+  if (kind === 'unreachable') return '无法连接视觉模型接口，请检查 Base URL、网络/代理和 API Key';
+  // The model goes on with its answer, which nobody gets.
+  if (kind === 'time-out') return `${failureText(failure)}。问题已经送到，可能已计费；可以稍后再问，或换一个更快的模型`;
+  return failureText(failure);
 }

@@ -93,7 +93,7 @@ test('a card that is deleted before its order is sent buys nothing', async () =>
   const asked = engine.calls.length;
   const run = runInlineInpaint(made, '换成绿植');
   deleteNodes(new Set([made.vdId]));
-  expect(await run).toMatchObject({ ending: 'cancelled' });
+  expect(await run).toMatchObject({ ending: 'nothing', message: '来源已删除，1 张没有下单' });
   expect(engine.calls.length).toBe(asked);
 });
 

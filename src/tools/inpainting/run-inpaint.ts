@@ -1,22 +1,24 @@
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { beginNodeWork, refuseIfBusy } from '../../canvas/stage/node-work/node-work';
+import { refuseIfBusy } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
-import { say } from '../../canvas/stage/say';
 import { hasKey, refuseWithoutKey } from '../../generation/controls/ask-for-key';
 import { engineOfRecipe } from '../../generation/recipes/current-recipe';
-import { explainShortly } from '../../orders/failed/explanation';
-import { Undelivered } from '../../orders/undelivered';
+import type { ErrorNode } from '../../orders/failed/error-node';
+import { runOrders } from '../../orders/runs/run-orders';
 import { isOnPicture } from '../drawing/shapes';
 import type { EditEngine } from '../masked-edit/engines';
 import type { EditRecipe } from '../masked-edit/recipe';
-import { type MaskedEditRequest, runMaskedEdit } from '../masked-edit/run';
+import { type MaskedEditRequest, maskedEditTask, REPAINTING } from '../masked-edit/run';
 import { saidOfMerged, sourceOf } from '../tool-node';
 import { areaMaskDataURL } from './area-mask';
 import { type InpaintNode, inpaintModelNow } from './inpaint-card';
 
-/** Has what is drawn on a card repainted, in the words that the user is asked for unless they are given. */
-export async function runInlineInpaint(card: InpaintNode, given = ''): Promise<WorkOutcome> {
+/**
+ * Has what is drawn on a card repainted, in the words that the user is asked for unless they are given. `again` is the card of
+ * an earlier try, in whose place the result comes.
+ */
+export async function runInlineInpaint(card: InpaintNode, given = '', again?: ErrorNode): Promise<WorkOutcome> {
   const refusal = refuseIfBusy(card);
   if (refusal) return refusal;
   const areas = card.vdInlineOps.filter(isOnPicture);
@@ -29,52 +31,41 @@ export async function runInlineInpaint(card: InpaintNode, given = ''): Promise<W
   const source = sourceOf(card);
   if (!source) return refuse('找不到来源图片');
   const maskDataURL = () => areaMaskDataURL(source, areas);
-  return repaint(card, source, { ...option, prompt, feather: card.vdInpaintFeather, maskDataURL });
+  return repaint(card, source, { ...option, prompt, feather: card.vdInpaintFeather, maskDataURL }, again);
 }
 
-/** Has the same area repainted once more; `begun` is called when that can be done. */
-export async function repaintAgain(card: InpaintNode, recipe: EditRecipe, begun: () => void): Promise<WorkOutcome> {
+/** Has the area of an earlier try repainted once more, in the same words, by the model that the card names now. */
+export async function repaintAgain(card: InpaintNode, recipe: EditRecipe, again: ErrorNode): Promise<WorkOutcome> {
   const source = sourceOf(card);
-  if (!source) return refuse('找不到来源图片');
-  begun();
-  const { area, ...asked } = recipe;
-  return repaint(card, source, { ...asked, ...area, maskDataURL: async () => area.maskDataURL });
+  if (!source) return refuse(saidOfMerged(card) || '找不到来源图片');
+  const option = inpaintModelNow(card);
+  if (!option) return refuseWithoutKey(engineOfRecipe());
+  const { area, prompt } = recipe;
+  return repaint(card, source, { ...option, prompt, ...area, maskDataURL: async () => area.maskDataURL }, again);
 }
 
-interface Repaint extends Pick<EditEngine, 'engineId' | 'model'>, Pick<MaskedEditRequest, 'picture'> {
+interface Repaint extends EditEngine, Pick<MaskedEditRequest, 'picture'> {
   prompt: string;
   feather: number;
   maskDataURL(): Promise<string>;
 }
 
-/** Has an area of a card's picture repainted. The result comes beside the card, which tells how it goes; so is a failure told. */
-export async function repaint(card: InpaintNode, source: CanvasNode, wanted: Repaint): Promise<WorkOutcome> {
+/** Has an area of a card's picture repainted. The result comes beside the card, which tells how it goes. */
+export async function repaint(
+  card: InpaintNode,
+  source: CanvasNode,
+  { maskDataURL, ...wanted }: Repaint,
+  again?: ErrorNode,
+): Promise<WorkOutcome> {
   if (!hasKey(wanted.engineId)) return refuseWithoutKey(wanted.engineId);
-  const work = beginNodeWork(card, { busy: '正在局部重绘…' });
-  if ('ending' in work) return work;
-  const { maskDataURL, ...request } = wanted;
-  const count = newCount();
-  try {
-    const { id } = await runMaskedEdit({
-      ...request,
-      maskDataURL: await maskDataURL(),
-      sourceId: source.vdId,
-      pendingFromNodeId: card.vdId,
-      signal: work.signal,
-    });
-    count.made.push(id);
-    const message = '重绘结果已放入画布';
-    work.end(message);
-    return outcomeOf(count, message);
-  } catch (failure) {
-    if (failure instanceof Undelivered) count.waiting.push(failure.order);
-    else if (work.signal.aborted) {
-      work.end('已取消局部重绘');
-      return outcomeOf(count, '已取消局部重绘', true);
-    } else count.failed = 1;
-    const reason = explainShortly(failure);
-    work.end(`重绘失败：${reason}`);
-    say(`局部重绘失败：${reason}`, true);
-    return outcomeOf(count, `局部重绘失败：${reason}`);
-  }
+  const mask = maskDataURL();
+  return runOrders({
+    ...REPAINTING,
+    node: card,
+    again: again && [again],
+    tasks: async () => {
+      const request = { ...wanted, maskDataURL: await mask, pendingFromNodeId: card.vdId };
+      return [{ ...maskedEditTask(source, wanted, request), again }];
+    },
+  });
 }

@@ -1,6 +1,5 @@
 import { text } from '../../canvas/cards/record-fields';
 import { asRecord } from '../../contract/plain';
-import { removeErrorCards } from '../../orders/failed/error-cards';
 import { registerRetry } from '../../orders/retrying/retry';
 import { startMaskedEdits } from '../masked-edit/prepare';
 import { storedEdit } from '../masked-edit/recipe';
@@ -17,13 +16,9 @@ export function startInpainting(): void {
   registerToolEditor('inpaint', (card, source) => isInpaintNode(card) && openInpaintEditor(card, source));
   registerRetry((failed, card) => {
     if (!isInpaintNode(card)) return null;
-    const begun = () => removeErrorCards((each) => each === failed);
     const asked = storedEdit(failed.vdRecipe);
-    if (asked) return () => repaintAgain(card, asked, begun);
+    if (asked) return () => repaintAgain(card, asked, failed);
     // Cards of earlier versions know only the words.
-    return () => {
-      begun();
-      return runInlineInpaint(card, text(asRecord(failed.vdRecipe).prompt));
-    };
+    return () => runInlineInpaint(card, text(asRecord(failed.vdRecipe).prompt), failed);
   });
 }

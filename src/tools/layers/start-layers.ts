@@ -1,7 +1,6 @@
 import { registerIslandButton } from '../../canvas/editing/island/acts';
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { isRecord } from '../../contract/plain';
-import { removeErrorCards } from '../../orders/failed/error-cards';
 import { registerRetry } from '../../orders/retrying/retry';
 import { registerCommand } from '../../shell/keys/commands';
 import { startLayerAnswers } from './layer-answers';
@@ -24,7 +23,6 @@ export function startLayers(): void {
   registerRetry((card, source) => {
     const { vdRecipe: recipe } = card;
     if (!isRecord(recipe) || typeof recipe.layers !== 'string') return null;
-    const begun = () => removeErrorCards((each) => each === card);
-    return () => runLayerSeparation(source, { prompt: String(recipe.layers), begun });
+    return () => runLayerSeparation(source, { prompt: String(recipe.layers), card });
   });
 }

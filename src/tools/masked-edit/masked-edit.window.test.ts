@@ -5,10 +5,7 @@ import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { openFreshProject, openTestNodes, pictureURL, putNode, storePicture } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
-import { startOrders } from '../../orders/orders';
-import { startPendingVisuals } from '../../orders/pending/pending-visuals';
 import { retryErrorNode } from '../../orders/retrying/retry';
-import { startErrorCards } from '../../orders/retrying/start-error-cards';
 import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { asDataURL, emptyCanvas } from '../../shell/workers/off-screen';
@@ -18,9 +15,6 @@ import { chart, makeBlue, pixelsOf, sentIn } from './test-pictures';
 
 const answers = openTestNodes();
 const engine = openTestEngine(answers);
-startErrorCards();
-startPendingVisuals();
-startOrders();
 startMaskedEdits();
 
 beforeEach(() => {

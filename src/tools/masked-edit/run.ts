@@ -1,28 +1,17 @@
-import { addToCapture, beginCreationCapture } from '../../canvas/editing/history/creation';
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
-import { select } from '../../canvas/editing/selection/selection';
-import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
-import type { ImageFields } from '../../canvas/kinds/image/add-image';
-import { besideNode } from '../../canvas/kinds/image/beside-node';
-import { afterMutation } from '../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import { mediaNodeSizeForOutput, type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
-import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
+import { projectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
-import { say } from '../../canvas/stage/say';
-import { placeErrorCard } from '../../orders/failed/error-cards';
-import { explainShortly } from '../../orders/failed/explanation';
+import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
+import type { Point } from '../../canvas/stage/view/view';
 import type { Placed } from '../../orders/order';
-import { orderPicture } from '../../orders/orders';
-import { startPendingVisual } from '../../orders/pending/pending-visuals';
-import { Undelivered } from '../../orders/undelivered';
-import { commitRunStep } from '../../orders/undone/run-step';
-import { cancelIfDeleted } from '../../orders/unwanted';
-import { generate } from '../../providers/requests/generate';
-import { lasting } from '../../shell/lasting-work';
+import type { PictureTask } from '../../orders/runs/make-picture';
+import { type PaidRun, runOrders } from '../../orders/runs/run-orders';
+import { failureWords } from '../../orders/runs/tally';
 import { type EditEngine, type EditRoute, editEngine } from './engines';
 import { type MaskedArea, prepareMaskedEdit } from './prepare';
 import type { EditRecipe } from './recipe';
@@ -54,6 +43,8 @@ interface StoredEdit extends Placed {
 
 const USUAL_FEATHER = 5;
 const LABEL_LENGTH = 16;
+/** Between a picture and the one with the repainted area, where nothing else says where that comes. */
+const GAP = 48;
 
 const USUAL_PROMPT = '只重绘遮罩区域，未遮罩区域保持原图不变；保持原有透视、光影与材质连续。';
 const BY_MARKED_PICTURE =
@@ -69,78 +60,72 @@ function maskedEditPrompt(request: string, route: EditRoute): string {
  * Has an area of a picture repainted, and puts the whole picture with it onto the canvas as a new one. Fails with the reason.
  */
 export async function runMaskedEdit(request: MaskedEditRequest): Promise<StoredEdit> {
-  const scope = projectScope();
-  if (!scope) throw new Error('请先打开项目');
+  if (!projectScope()) throw new Error('请先打开项目');
   const source = request.sourceId ? nodeById(request.sourceId) : activeMediaNode();
   if (!source) throw new Error('请先选中一张图片');
-  const engine = editEngine(request);
+  const task = maskedEditTask(source, editEngine(request), request);
   saveStatusText('局部重绘中…', '正在生成局部重绘结果');
-  try {
-    const placed = await lasting({ scope, running: 1 }, carryOut(scope, source, engine, request));
-    saveStatusText('局部重绘完成', '局部重绘结果已放入画布');
-    return placed;
-  } catch (failure) {
-    saveStatusText(request.signal?.aborted ? '已取消局部重绘' : '局部重绘失败', explainShortly(failure));
-    throw failure;
-  }
+  let placed: Placed | undefined;
+  let reason: unknown;
+  const { message } = await runOrders({
+    ...REPAINTING,
+    signal: request.signal,
+    tasks: [{ ...task, arrived: (made) => (placed = made), failed: (failure) => (reason = failure) }],
+    words: {
+      ...REPAINTING.words,
+      made: () => `已保存「${task.describe().label}」到画布`,
+    },
+  });
+  saveStatusText(placed ? '局部重绘完成' : request.signal?.aborted ? '已取消局部重绘' : '局部重绘失败', message);
+  request.signal?.throwIfAborted();
+  if (!placed) throw reason ?? new Error(message);
+  return { ...placed, name: 'name' in placed ? String(placed.name) : mediaNodeSource(placed.node) };
 }
 
-async function carryOut(
-  scope: ProjectScope,
-  source: CanvasNode,
-  engine: EditEngine,
-  request: MaskedEditRequest,
-): Promise<StoredEdit> {
-  const { prompt = '', maskDataURL, pendingFromNodeId, signal, size, aspect } = request;
+/** What all runs have in common that repaint a part of a picture. */
+export const REPAINTING = {
+  job: { busy: '正在局部重绘…' },
+  step: '局部重绘',
+  count: 1,
+  selects: 'first',
+  words: {
+    ended(tally, isCancelled) {
+      if (isCancelled) return '已取消局部重绘';
+      // The card keeps these words, and they are still true when the picture has come.
+      if (tally.waiting.length) return '重绘结果已付费，自动送到画布';
+      return tally.made.length ? '重绘结果已放入画布' : failureWords(tally, '重绘失败');
+    },
+    made: () => '局部重绘结果已生成',
+    failed: '局部重绘失败',
+  },
+} satisfies Partial<PaidRun>;
+
+/** One area that is to be repainted. */
+export function maskedEditTask(source: CanvasNode, engine: EditEngine, request: MaskedEditRequest): PictureTask {
+  const { prompt = '', maskDataURL, nearNode, pendingFromNodeId, size, aspect } = request;
   const { engineId, model, route } = engine;
   const picture = request.picture ?? shownPicture(source);
   if (!picture) throw new Error('这张图没有可用于重绘的图像数据');
   const area: MaskedArea = { picture, maskDataURL, feather: wholeFeather(request.feather) };
-  const origin = nodeById(pendingFromNodeId);
   const recipe: EditRecipe = { engineId, model, prompt, area };
-  const card = cardFor(source);
-  const place = origin && startPendingVisual(origin, 0, 1, true, { scope, verb: '局部重绘中', ...card, recipe });
-  const [capture, pressed] = [beginCreationCapture(), selectionMoment()];
-  const label = `局部重绘 · ${[...prompt.trim()].slice(0, LABEL_LENGTH).join('')}`;
-  const describe = (): ImageFields => ({
-    label,
-    toolKind: 'inpaint',
-    ...besideNode(scope, request.nearNode ?? source),
-    ...(origin && {
-      ...place?.position(),
-      source: origin.vdId,
-      edge: { from: origin.vdId, port: 'source', role: 'flow' },
+  const origin = nodeById(pendingFromNodeId);
+  return {
+    size: cardFor(source),
+    verb: '局部重绘中',
+    madeFrom: [source.vdId],
+    recipe,
+    async prepare({ scope }) {
+      const { asked, finish } = await prepareMaskedEdit(scope, area, engine, { size, aspect });
+      return { engineId, model, finish, request: { ...asked, prompt: maskedEditPrompt(prompt, route) } };
+    },
+    ...(origin ? { from: origin } : { from: source, isUnseen: true, at: placeBeside(nearNode ?? source) }),
+    describe: () => ({
+      label: `局部重绘 · ${[...prompt.trim()].slice(0, LABEL_LENGTH).join('')}`,
+      toolKind: 'inpaint',
+      room: (nodeById(source.vdId) ?? source).vdRoom ?? '',
+      ...(origin && { source: origin.vdId, edge: { from: origin.vdId, port: 'source', role: 'flow' } }),
     }),
-  });
-  try {
-    const { asked, finish } = await prepareMaskedEdit(scope, area, engine, { size, aspect });
-    if (pendingFromNodeId) cancelIfDeleted({ scope, nodeId: pendingFromNodeId });
-    signal?.throwIfAborted();
-    const cost = { engineId, model };
-    const placed = await orderPicture(scope, { describe, card, recipe, cost, finish }, async (delivery) => {
-      const made = await generate(engineId, { ...asked, prompt: maskedEditPrompt(prompt, route), delivery, signal });
-      place?.store();
-      return made;
-    });
-    place?.stop();
-    const message = origin ? '局部重绘结果已生成' : `已保存「${label}」到画布`;
-    if (placed.node) {
-      addToCapture(capture, placed.node);
-      commitRunStep(capture, '局部重绘');
-      afterMutation(message);
-      if (isUntouchedSince(pressed)) select(placed.node);
-    } else say(`「${scope.project.name}」${message}`);
-    return { ...placed, name: 'name' in placed ? String(placed.name) : mediaNodeSource(placed.node) };
-  } catch (failure) {
-    if (signal?.aborted && !(failure instanceof Undelivered)) place?.cancel();
-    else if (place) await place.fail(failure);
-    // By a card, a picture that has been paid for can still be had.
-    else if (failure instanceof Undelivered) {
-      const { x = 0, y = 0 } = describe();
-      await placeErrorCard(scope, { box: () => ({ x, y, ...card }), failure, sourceId: source.vdId, recipe });
-    }
-    throw failure;
-  }
+  };
 }
 
 /** The card that the result will have. */
@@ -148,6 +133,11 @@ function cardFor(source: CanvasNode): { width: number; height: number } {
   const { w, h } = mediaNodeSizeForOutput(source);
   const { width, height } = w && h ? { width: w, height: h } : source.size();
   return { width: Math.round((NODE_CARD_H * width) / Math.max(1, height)), height: NODE_CARD_H };
+}
+
+function placeBeside(node: CanvasNode): Point {
+  const { x, y, width } = fastVisualNodeRect(node);
+  return { x: Math.round(x + width + GAP), y: Math.round(y) };
 }
 
 function wholeFeather(feather: unknown = USUAL_FEATHER): number {

@@ -1,4 +1,7 @@
+import { asRecord } from '../../contract/plain';
+import { registerRetry } from '../../orders/retrying/retry';
 import { publish } from '../../shell/publishing';
+import { isToolNode } from '../tool-node';
 import { registerTool, registerToolEditor } from '../tools';
 import { panoramaTool } from './panorama-tool';
 import {
@@ -12,6 +15,7 @@ import {
   projectPole,
   splitRepairSheet,
 } from './repair/poles';
+import { openPanoramaRepair } from './repair/repair-dialog';
 import { startPoleRepairs } from './repair/run-poles';
 import { openPanorama } from './viewer/open-panorama';
 
@@ -37,6 +41,10 @@ declare global {
 export function startPanoramas(): void {
   publish({ VDPanoramaRuntime });
   startPoleRepairs();
+  registerRetry((failed, card) => {
+    if (!isToolNode(card) || !asRecord(failed.vdRecipe).repairsPoles) return null;
+    return () => openPanoramaRepair(card, failed);
+  });
   registerTool(panoramaTool);
   registerToolEditor(panoramaTool.kind, (_, source) => openPanorama(source));
 }

@@ -1,4 +1,5 @@
 import { randomBase36 } from '../../../contract/ids';
+import { roomWorkedIn } from '../../graph/connected';
 import { afterMutation } from '../../stage/after-mutation';
 import type { Size } from '../../stage/media/pictures';
 import { type CanvasNode, type NodeKind, nodeKind } from '../../stage/node-kinds';
@@ -52,7 +53,8 @@ export function makeNode<Live extends CanvasNode>(
 ): Live {
   const { record = {}, prefix = type, from = [], beside = from[0], step, isLeft } = wanted;
   const capture = beginCreationCapture();
-  const room = beside?.vdRoom || currentRoom();
+  // What is made for a picture without a room has none, whatever else the user works in.
+  const room = beside ? roomWorkedIn(beside) : currentRoom();
   const node = build({ id: newNodeId(prefix), type, room, ...record }, { deferMedia: true });
   if (node instanceof Promise) throw new Error(`${type} cannot be built at once`);
   if (record.x === undefined) node.position(placeFor(node, { ...wanted, beside }, wanted.beside ? [] : from));

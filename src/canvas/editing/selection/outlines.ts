@@ -26,7 +26,7 @@ export function drawUnselected(node: CanvasNode, draw: () => void): void {
     draw();
     return;
   }
-  const selected = { stroke: card.stroke(), strokeWidth: card.strokeWidth() };
+  const selected = { stroke: card.stroke(), strokeWidth: card.strokeWidth(), dash: card.dash() };
   withoutDrawing(() => {
     card.setAttrs(cardOutline(kind.mark?.(node)));
     draw();
@@ -40,8 +40,9 @@ function restyle(changed: Iterable<CanvasNode>): void {
     const kind = nodeKind(node.vdType);
     const card = cardShape(node);
     if (!card || !kind || kind.panel) continue;
-    const { stroke, strokeWidth } = cardOutline(selected.has(node) ? 'selected' : kind.mark?.(node));
+    const { stroke, strokeWidth, dash } = cardOutline(selected.has(node) ? 'selected' : kind.mark?.(node));
     if (card.stroke() !== stroke) card.stroke(stroke);
     if (card.strokeWidth() !== strokeWidth) card.strokeWidth(strokeWidth);
+    if (card.dash() !== dash) card.dash(dash);
   }
 }

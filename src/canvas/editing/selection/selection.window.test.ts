@@ -212,6 +212,9 @@ test('the room of the only selected node is the one that is worked in', () => {
   setSelection([bedroom, kitchen]);
   select();
   expect(currentRoom()).toBe('厨房');
+  // What is made of a picture without a room is not of the kitchen.
+  select(put('plan', 1800, 0));
+  expect(currentRoom()).toBe('');
 });
 
 test('Shift+F shows the selected node large, and everything while nothing is selected', async () => {

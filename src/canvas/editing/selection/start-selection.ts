@@ -1,4 +1,5 @@
 import { followTheme } from '../../../shell/theme';
+import { picturesOf } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { followAnchor } from '../../stage/node-references';
 import { projectScope } from '../../stage/project-scope';
@@ -24,10 +25,11 @@ export function startSelection(): void {
   followAnchor(restyle);
 }
 
-/** Whoever selects one node works in its room: what is made next belongs there. */
+/** Whoever selects one node works in its room: what is made next belongs there. With a picture that has none, it is none. */
 function goToItsRoom(): void {
   const [node, another] = selection();
-  if (node?.vdRoom && !another && projectScope()) setCurrentRoom(node.vdRoom);
+  if (!node || another || !projectScope()) return;
+  if (node.vdRoom || picturesOf(node)?.isMedia) setCurrentRoom(node.vdRoom ?? '');
 }
 
 function restyle(ids: ReadonlySet<string>): void {

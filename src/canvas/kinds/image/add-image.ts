@@ -14,7 +14,6 @@ import { imageRuntimeForProject, indexedThumb } from '../../stage/media/runtimes
 import { holdPicture, releasePicture } from '../../stage/media/unused-pictures';
 import type { ProjectScope } from '../../stage/project-scope';
 import { raise } from '../../stage/stacking';
-import { currentRoom } from '../../stage/state-sections';
 import { LARGEST_THUMB, SMALLEST_THUMB, tierFor } from '../../stage/textures/qualities';
 import { scheduleCoreThumbWarmup } from '../../stage/textures/warm-up';
 import { centerWorld, zoom } from '../../stage/view/view';
@@ -78,14 +77,14 @@ export async function addImage(
   describe: (stored: PictureToPlace) => ImageFields = () => ({}),
   id = newImageId(),
 ): Promise<AddedImage> {
-  const [middle, room] = [centerWorld(), currentRoom()];
+  const middle = centerWorld();
   const { name, w, h, shown } = await storeAndDecode(scope, picture);
   if (shown) holdPicture(shown.picture);
 
-  const describeAll = ([x, y] = centerWorld(), room = currentRoom()) => {
+  const describeAll = ([x, y] = centerWorld()) => {
     const { edge, ...fields } = describe({ id, w, h });
     const place = { x: Math.round(x - cardWidth(w, h) / 2), y: Math.round(y - NODE_CARD_H / 2) };
-    const record = { id, type: 'image', src: name, label: UNNAMED_PICTURE, room, ...place, ...fields, ow: w, oh: h };
+    const record = { id, type: 'image', src: name, label: UNNAMED_PICTURE, ...place, ...fields, ow: w, oh: h };
     return { record, edges: edge ? [{ id: `edge-${id}`, to: id, ...edge }] : [] };
   };
   const place = () => {
@@ -96,7 +95,7 @@ export async function addImage(
     return node;
   };
   const write = () => {
-    const { record, edges } = describeAll(middle, room);
+    const { record, edges } = describeAll(middle);
     return { nodes: [record], edges };
   };
   try {
@@ -153,7 +152,6 @@ export async function prepareImage(
       type: 'image',
       src,
       label: label || UNNAMED_PICTURE,
-      room: currentRoom(),
       fileName,
       ...fields,
     };

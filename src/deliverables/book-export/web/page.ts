@@ -1,7 +1,9 @@
+import { wordsOf } from '../../books/pages/type';
 import script from './in-browser.js?raw';
 import { Markup, markup } from './markup';
 import styles from './page.css?raw';
 import { galleryRows, NARROWEST, widthOf } from './rows';
+import { isColumn, onSheet, printedAt } from './sheets';
 
 /** A book as one page of the web: all that stands in it, with its pictures as data URLs. */
 export interface WebBook {
@@ -13,8 +15,6 @@ export interface WebBook {
   font: string;
   hero?: WebPicture;
   rooms: readonly WebRoom[];
-  /** What belongs to several rooms. */
-  copy: readonly WebCopy[];
   lists: readonly WebList[];
   imprint: string;
   date: string;
@@ -32,15 +32,16 @@ export interface WebPicture {
   marks?: readonly { x: number; y: number }[] | undefined;
 }
 
-interface WebCopy {
+/** Pictures with the words that belong to them, if there are any. */
+interface WebPage {
   title: string;
   body: string;
+  pictures: readonly WebPicture[];
 }
 
 export interface WebRoom {
   name: string;
-  pictures: readonly WebPicture[];
-  copy: readonly WebCopy[];
+  pages: readonly WebPage[];
 }
 
 export interface WebList {
@@ -73,14 +74,14 @@ const USUAL_SHAPE = 1.5;
 
 /** Writes the page. What stands in the book are texts there: nothing of it runs, and nothing is fetched. */
 export async function webPage(book: WebBook): Promise<string> {
-  const { title, style, font, rooms, lists, copy } = book;
+  const { title, style, font, rooms, lists } = book;
   const { id, bg, ink, muted, hairline, panel, accent } = style;
   const colours = Object.entries({ bg, ink, muted, hairline, panel, accent }).map(
     ([name, colour]) => `--${name}:${colour}`,
   );
   const face = `@font-face{font-family:"VIRDA Serif";font-weight:600 700;src:url("${font}") format("woff2")}`;
   const allowed = `default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'; script-src '${await digestOf(script)}'`;
-  const page = markup`<!doctype html>
+  const whole = markup`<!doctype html>
 <html lang="zh-CN" class="${id}">
 <head>
 <meta charset="utf-8">
@@ -100,7 +101,6 @@ ${lists.length > 0 && markup`<a class="to" href="#soft-board-1">软装选品</a>
 ${hero(book)}
 <main>
 ${rooms.map(room)}
-${copy.length > 0 && markup`<section>${copy.map(written)}</section>`}
 ${lists.map(board)}
 ${lists.map(list)}
 </main>
@@ -109,7 +109,7 @@ ${lists.map(list)}
 </body>
 </html>
 `;
-  return page.text;
+  return whole.text;
 }
 
 async function digestOf(text: string): Promise<string> {
@@ -122,7 +122,7 @@ function hero({ title, subtitle, concept, hero: picture }: WebBook): Markup {
 <div>${picture && image(picture, picture.caption)}</div>
 <div class="bar">
 <p class="label">Design Concept · 设计概念</p>
-<h1>${title}</h1>
+<h1>${breakable(title)}</h1>
 ${subtitle && markup`<p class="subtitle">${subtitle}</p>`}
 <hr>
 ${concept.map((paragraph) => markup`<p class="paragraph">${paragraph.split('\n').map((line, place) => [place > 0 && markup`<br>`, line])}</p>`)}
@@ -130,29 +130,49 @@ ${concept.map((paragraph) => markup`<p class="paragraph">${paragraph.split('\n')
 </div>`;
 }
 
+/** A title that breaks between its words. */
+function breakable(title: string) {
+  return wordsOf(title).map((word, place) => [place > 0 && markup`<wbr>`, word]);
+}
+
 function heading(name: string, told: string, place: string): Markup {
   return markup`<header class="bar"><h2>${name}</h2><p class="told faint">${told}</p><span class="place faint">${place}</span></header>`;
 }
 
-function room({ name, pictures, copy }: WebRoom, place: number, { length }: readonly WebRoom[]): Markup {
-  const shaped = pictures.map((picture) => ({ picture, shape: picture.width / picture.height || USUAL_SHAPE }));
+function room({ name, pages }: WebRoom, place: number, { length }: readonly WebRoom[]): Markup {
+  const count = pages.flatMap(({ pictures }) => pictures).length;
   return markup`<section class="room" id="room-${place + 1}">
-${heading(name, `${pictures.length} 个空间视角`, `${place + 1} / ${length}`)}
+${heading(name, `${count} 张画面`, `${place + 1} / ${length}`)}
+${pages.map(page)}
+</section>`;
+}
+
+function page({ title, body, pictures }: WebPage): Markup {
+  const shaped = pictures.map((picture) => ({ picture, shape: picture.width / picture.height || USUAL_SHAPE }));
+  const { boxes, words } = onSheet(
+    shaped.map(({ shape }) => shape),
+    { title, body },
+  );
+  const places = new Map(pictures.map((picture, place) => [picture, boxes[place]]));
+  const copy = markup`<div class="copy${isColumn(words.width) && ' column'}" style="${printedAt(words)}">
+${title && markup`<h3 class="written bar">${breakable(title)}</h3>`}<p class="body">${body}</p>
+</div>`;
+  return markup`<div class="page">
+${body && copy}
 ${galleryRows(shaped).map((row) => {
   const width = widthOf(row);
   // Upright pictures stay beside each other on a phone.
   const isWide = row.some(({ shape }) => shape > 1);
   return markup`<div class="row${isWide && ' wide'}" style="--width:${Math.min(100, (100 * width) / NARROWEST)}%">
-${row.map(({ picture, shape }) => figure(picture, shape))}
+${row.map(({ picture, shape }) => figure(picture, `--shape:${shape};${printedAt(places.get(picture))}`))}
 </div>`;
 })}
-${copy.map(written)}
-</section>`;
+</div>`;
 }
 
-function figure(picture: WebPicture, shape: number): Markup {
+function figure(picture: WebPicture, style: string): Markup {
   const { url, caption, place, marks = [] } = picture;
-  return markup`<figure style="--shape:${shape}">
+  return markup`<figure style="${style}">
 <div class="picture">
 ${url ? image(picture, caption) : markup`<div class="missing">图片读取失败</div>`}
 ${marks.map(({ x, y }) => markup`<span class="mark-at" style="left:${100 * x}%;top:${100 * y}%"></span>`)}
@@ -163,10 +183,6 @@ ${marks.map(({ x, y }) => markup`<span class="mark-at" style="left:${100 * x}%;t
 
 function image({ url, width, height }: Pick<WebPicture, 'url' | 'width' | 'height'>, alt: string): Markup {
   return markup`<img src="${url}" width="${width}" height="${height}" alt="${alt}">`;
-}
-
-function written({ title, body }: WebCopy): Markup {
-  return markup`<div class="copy">${title && markup`<h3 class="written bar">${title}</h3>`}<p class="body">${body}</p></div>`;
 }
 
 function board({ name, items }: WebList, place: number): Markup {

@@ -16,7 +16,7 @@ function item(link: string): WebItem {
 
 function bookWith(fields: Partial<WebBook>): WebBook {
   const texts = { title: HOSTILE, subtitle: HOSTILE, concept: [HOSTILE], imprint: HOSTILE, date: '2026/3/5' };
-  return { ...texts, style: layoutStyleMeta(), font: '', rooms: [], copy: [], lists: [], ...fields };
+  return { ...texts, style: layoutStyleMeta(), font: '', rooms: [], lists: [], ...fields };
 }
 
 async function open(book: WebBook, width = 1440): Promise<Document> {
@@ -32,7 +32,7 @@ async function open(book: WebBook, width = 1440): Promise<Document> {
 
 test('what stands in a book stays text on its web page, and no link of it runs anything', async () => {
   const links = ['javascript:top.hasRun=true', 'https://shop.example/?a=1&b="2"', 'data:text/html,x', ''];
-  const room = { name: HOSTILE, pictures: [picture(60, 40, 1)], copy: [{ title: HOSTILE, body: HOSTILE }] };
+  const room = { name: HOSTILE, pages: [{ title: HOSTILE, body: HOSTILE, pictures: [picture(60, 40, 1)] }] };
   const page = await open(bookWith({ rooms: [room], lists: [{ name: HOSTILE, items: links.map(item) }] }));
   expect(page.querySelector('h1')?.textContent).toBe(HOSTILE);
   expect([page.querySelectorAll('img').length, page.querySelectorAll('script').length]).toEqual([9, 1]);
@@ -56,7 +56,7 @@ test.each([1440, 390])('in a window %i wide, pictures keep their shape and nothi
   ] as const;
   const pictures = shapes.map(([across, down], place) => picture(across, down, place + 1));
   const unreadable = { url: '', width: 0, height: 0, caption: '', place: 6 };
-  const room = { name: '客厅', pictures: [...pictures, unreadable], copy: [] };
+  const room = { name: '客厅', pages: [{ title: '', body: '', pictures: [...pictures, unreadable] }] };
   const page = await open(
     bookWith({ rooms: [room], hero: pictures[0], lists: [{ name: '', items: [item('')] }] }),
     width,

@@ -110,7 +110,10 @@ test('a book shows what its pictures have become, and calls them as the designer
   const { version } = shownPage(card);
   room.rotation(90);
   room.vdLabel = '客厅 · 黄昏';
+  // Nor is it told any more of a room that the user has taken from it.
+  room.vdRoom = '';
   afterMutation();
+  expect(takeBook(card).layout.items.map(({ room }) => room)).toEqual(['', '主卧', '']);
   const [turned] = takeBook(card).pictures.values();
   expect(turned).toMatchObject({ name: '客厅 · 黄昏', turned: { rotation: 90 } });
   expect(shownPage(card).version).not.toBe(version);

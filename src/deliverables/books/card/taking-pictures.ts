@@ -8,7 +8,6 @@ import type { GivenPictures } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { type ProjectScope, requireProject } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
-import { currentRoom } from '../../../canvas/stage/state-sections';
 import { fileTitle } from '../../../contract/file-names';
 import { answered } from '../../../contract/outcome';
 import { failureText } from '../../../contract/plain';
@@ -29,7 +28,7 @@ async function bring(scope: ProjectScope, id: string, incoming: readonly Incomin
     try {
       const stored = answered(await storeImage(scope.project, picture));
       const label = fileTitle(fileName) || '拖入图片';
-      items.push({ src: stored.name, label, room: nodeById(id)?.vdRoom || currentRoom() });
+      items.push({ src: stored.name, label, room: '' });
     } catch (failure) {
       say(`拖入图片失败：${failureText(failure)}`, true);
     }

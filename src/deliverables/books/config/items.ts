@@ -2,7 +2,6 @@ import { mergedHandedOn, mergedPicture } from '../../../canvas/kinds/groups/grou
 import { isImageNode, pictureName, UNNAMED_PICTURE } from '../../../canvas/kinds/image/image-node';
 import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
-import { currentRoom } from '../../../canvas/stage/state-sections';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
 import { isUpright } from '../../../contract/turned';
 import { UNNAMED_ROOM } from '../../../materials/store/store';
@@ -18,17 +17,17 @@ const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标�
 const BEFORE_NAME = /^(高清放大[^·]*·\s*短边\s*\d+|本地放大[^·]*|标记图|文生图|视觉平面)\s*·\s*/;
 const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|正稿|变体\s*\d+))+$/;
 
-/** What a node gives to a book; undefined when it shows no picture. `room` is the one that it is in unless it says otherwise. */
-export function layoutItemFromNode(node: CanvasNode | null | undefined, room = currentRoom()): LayoutItem | undefined {
+/** What a node gives to a book; undefined when it shows no picture. A picture that nobody has put into a room is in none. */
+export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutItem | undefined {
   const seen = seenPicture(node ?? undefined);
   if (!node || !(seen.src || picturesOf(node)?.handedOn?.(node))) return undefined;
-  return { sourceNodeId: node.vdId, ...seen, label: nameOf(node) || UNNAMED, room: toldRoom(node.vdRoom || room) };
+  return { sourceNodeId: node.vdId, ...seen, label: nameOf(node) || UNNAMED, room: toldRoom(node.vdRoom) };
 }
 
 /** The same of a node that is merged into a card. Where only a tool has named it, it is called as `before`. */
 export function layoutItemFromMember(
   sourceNodeId: string,
-  before: Pick<LayoutItem, 'label' | 'room'> = { label: UNNAMED, room: currentRoom() },
+  before: Pick<LayoutItem, 'label' | 'room'> = { label: UNNAMED, room: '' },
 ): LayoutItem | undefined {
   const picture = mergedPicture(sourceNodeId);
   if (!picture?.source) return mergedHandedOn(sourceNodeId) && { ...before, sourceNodeId, src: '' };
@@ -37,7 +36,7 @@ export function layoutItemFromMember(
     src: picture.source,
     turned: isUpright(picture.turned) ? undefined : picture.turned,
     label: ownName(picture.label) || before.label,
-    room: toldRoom(picture.room || before.room),
+    room: toldRoom(picture.room),
   };
 }
 
@@ -45,14 +44,14 @@ export function layoutItemFromMember(
 export function withCurrentItems(layout: LayoutConfig): LayoutConfig {
   const items = layout.items.map((item) => {
     const node = nodeById(item.sourceNodeId);
-    const now = node ? layoutItemFromNode(node, item.room) : layoutItemFromMember(item.sourceNodeId ?? '', item);
+    const now = node ? layoutItemFromNode(node) : layoutItemFromMember(item.sourceNodeId ?? '', item);
     return { ...item, ...now, room: toldRoom((now ?? item).room) };
   });
   return { ...layout, items };
 }
 
 /** A client reads of no room that nobody has named. */
-function toldRoom(room: string): string {
+function toldRoom(room = ''): string {
   return room.trim() === UNNAMED_ROOM ? '' : room;
 }
 

@@ -1,10 +1,74 @@
+import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { arrangePictures } from './arranging';
+import type { Box } from '../../../canvas/stage/view/box';
+import { arrangePage, type PageSpace } from './arranging';
+
+/** The pages of 16 to 9, square, and upright as paper, between head and foot. */
+const PAGES = [
+  { width: 1460, height: 622, gap: 16, strip: 32, column: 272 },
+  { width: 1260, height: 1122, gap: 14, strip: 32, column: 272 },
+  { width: 1100, height: 1476, gap: 12.4, strip: 34, column: 289 },
+];
+
+const SHAPES = [1.5, 1.5, 1.33, 1.78, 1.78, 0.75, 0.67, 1, 1.41, 0.56, 2.35];
+
+/** Words that fill so many units of area, below a title. */
+function pageWith(page: Omit<PageSpace, 'wordsIn'>, area: number): PageSpace {
+  return { ...page, wordsIn: (width) => 60 + Math.ceil(area / width / 30) * 30 };
+}
+
+/** Pictures as they come from a visit, with shorter and longer words. */
+const mixes = fc.record({
+  page: fc.constantFrom(...PAGES),
+  shapes: fc.array(fc.constantFrom(...SHAPES), { minLength: 1, maxLength: 7 }),
+  area: fc.integer({ min: 4000, max: 160_000 }),
+});
+
+function isOver(one: Box, other: Box): boolean {
+  const across = Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x);
+  const down = Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y);
+  return across > 0.01 && down > 0.01;
+}
+
+test('whatever pictures a page has: they are whole, begin at its corner, and their words stand with them', () => {
+  const check = fc.property(mixes, ({ page, shapes, area }) => {
+    const space = pageWith(page, area);
+    const { boxes, words } = arrangePage(shapes, space);
+    expect(boxes.map(({ width, height }) => width / height)).toEqual(shapes.map((shape) => expect.closeTo(shape, 5)));
+    expect(boxes[0]).toMatchObject({ x: 0, y: 0 });
+    const all = [...boxes.map((box) => ({ ...box, height: box.height + space.strip })), words];
+    for (const [place, one] of all.entries()) {
+      expect(one.x + one.width).toBeLessThan(space.width + 0.01);
+      expect(one.y + one.height).toBeLessThan(space.height + 0.01);
+      for (const other of all.slice(place + 1)) expect(isOver(one, other)).toBe(false);
+    }
+    expect(space.wordsIn(words.width)).toBeLessThan(words.height + 0.01);
+    // Right below the last row, or beside a picture and level with it.
+    const end = Math.max(...all.slice(0, -1).map(({ y, height }) => y + height));
+    const isBelow = words.x === 0 && words.y - end < 50;
+    expect(isBelow || boxes.some(({ x, y, width }) => y === words.y && words.x - x - width < 50)).toBe(true);
+  });
+  fc.assert(check, { seed: 20, numRuns: 300 });
+});
+
+test('no stamps stand beside posters, and pages are used', () => {
+  let [stamps, halfEmpty] = [0, 0];
+  const found = fc.sample(mixes, { seed: 21, numRuns: 300 });
+  for (const { page, shapes, area } of found) {
+    const space = pageWith(page, area);
+    const { boxes, words } = arrangePage(shapes, space);
+    const areas = boxes.map(({ width, height }) => width * height);
+    // The widest shape has four times the area of the narrowest where both are as high.
+    if (Math.max(...areas) / Math.min(...areas) > 4.5) stamps += 1;
+    const end = Math.max(words.y + space.wordsIn(words.width), ...boxes.map(({ y, height }) => y + height));
+    // One or two wide pictures cannot fill an upright page.
+    if (shapes.length > 2 && end < space.height / 2) halfEmpty += 1;
+  }
+  expect([stamps, halfEmpty]).toEqual([0, 0]);
+});
 
 test('pictures beside each other begin on the same line, even where they would be a little larger otherwise', () => {
-  const space = { width: 1100, height: 1200, gap: 12, strip: 34, isAlone: true };
-  const { boxes } = arrangePictures([1.5, 1.5, 1.5, 1.5, 1.5, 1.78], space);
-  const tops = boxes.map(({ y }) => Math.round(y));
-  expect(tops.slice(0, 2)).toEqual([0, 0]);
-  expect([tops[2], tops[4]]).toEqual([tops[3], tops[5]]);
+  const { boxes } = arrangePage([1.5, 1.5, 1.5, 1.5, 1.5, 1.78], pageWith(PAGES[2] as (typeof PAGES)[2], 40_000));
+  const tops = [...new Set(boxes.map(({ y }) => Math.round(y)))];
+  for (const [place, top] of tops.slice(1).entries()) expect(top - (tops[place] ?? 0)).toBeGreaterThan(60);
 });

@@ -1,121 +1,231 @@
 import type { Size } from '../../../canvas/stage/media/pictures';
 import type { Box } from '../../../canvas/stage/view/box';
 
-interface PictureSpace extends Size {
+/** What a page has for its pictures and words. */
+export interface PageSpace extends Size {
   /** Between pictures. */
   gap: number;
   /** What each picture has below it, such as a caption. */
   strip: number;
-  /** Nothing else stands beside them: what they leave free there looks like a mistake. */
-  isAlone?: boolean;
+  /** The narrowest column of words. */
+  column: number;
+  /** How high the words are in a column of some width. */
+  wordsIn(width: number): number;
 }
 
-interface Placed extends Size {
-  /** A place for each picture, from the corner of them all. */
+/** Places for pictures and words, from the space's corner. */
+interface Arranged {
   boxes: Box[];
+  words: Box;
 }
 
-export interface Arranged extends Placed {
-  /** How large the pictures are seen, less what they leave free beside them. */
-  worth: number;
+interface Way extends Arranged {
+  /** What the pictures' area counts here. */
+  likes: number;
+  /** What stays free between pictures and margin, below the words. */
+  hole: number;
 }
 
+/** Columns stand in a row; in each, pictures stand below each other. Shapes are widths for a height of 1. */
+type Column = readonly number[];
+type Row = readonly Column[];
+
+/** Between pictures and words. */
+const BESIDE = 48;
+const BELOW = 34;
+/** Of the space, words below pictures are no higher, and words beside them no wider. */
+const MOST_BELOW = 0.45;
+const MOST_BESIDE = 0.4;
+/** Lines beside a narrow picture become no longer than so many of the narrowest columns. */
+const WIDEST = 2.6;
+/** Words are best below the pictures, then behind the last ones, then in a column of their own. */
+const LIKES = { below: 1, behind: 0.92, beside: 0.85 };
 /** How much a hole counts against the same area of pictures. */
-const HOLE = 0.5;
-
-const NOTHING: Arranged = { boxes: [], width: 0, height: 0, worth: Number.NEGATIVE_INFINITY };
-
-/** Edges that are closer than this part of the whole height are to be level: beside each other, they look like a mistake. */
-const NEARLY_LEVEL = 0.09;
-
-/** No picture is so many times higher than another. In columns, one can stand beside two. */
-const MOST_UNEVEN = { rows: 2.1, columns: 2.4 };
+const HOLE = 0.3;
+/** A page of which less is used, from its top, looks unfinished. What is missing counts so much. */
+const LEAST_USED = 0.7;
+const UNUSED = 0.6;
+/** No picture should be so many times as large as another, unless their shapes are further apart. */
+const MOST_UNEVEN = 2.8;
+/** How soon pictures of too different sizes are worse than smaller ones. */
+const FAIRNESS = 4;
+/** Edges that are closer than so many gaps, and not level, look like a mistake. Pictures count less then. */
+const NEARLY = { tops: 7, sides: 2 };
+const ASKEW = 0.6;
 
 /**
- * Places for pictures of these shapes, their width for their height, in their order. They stand in rows of the same width or
- * in columns of the same height; nothing is cut off, and of all ways to part them, the one that shows them largest is taken.
+ * Places for pictures of these shapes, whole and in their order, and for the words that go with them. They stand in rows of
+ * the same width, which begin at the left margin. Of all ways to part them, the one is taken that shows them largest, with no
+ * small ones beside large ones and few holes.
  */
-export function arrangePictures(shapes: readonly number[], space: PictureSpace): Arranged {
-  const arranged = partings(shapes)
-    .flatMap((parts) => [
-      { ...inRows(parts, space), uneven: MOST_UNEVEN.rows },
-      { ...inColumns(parts, space), uneven: MOST_UNEVEN.columns },
-    ])
-    .filter(({ boxes }) => boxes.every(({ width, height }) => width > 0 && height > 0))
-    .map((placed) => ({ ...placed, worth: worthOf(placed, space) }));
-  const even = arranged.filter(({ boxes, height, uneven }) => unevenness(boxes) <= uneven && isLevel(boxes, height));
-  return (even.length > 0 ? even : arranged).reduce((best, next) => (next.worth > best.worth ? next : best), NOTHING);
-}
-
-function worthOf({ boxes, width, height }: Placed, space: PictureSpace): number {
-  const hole = space.isAlone ? (space.width - width) * height : 0;
-  return sumOf(boxes, (box) => box.width * box.height) - HOLE * hole;
-}
-
-/** All ways to part a list into runs. Each bit says whether a new one begins there. */
-function partings(shapes: readonly number[]): number[][][] {
-  return Array.from({ length: 2 ** Math.max(0, shapes.length - 1) }, (_, bits) => {
-    const parts: number[][] = [];
-    for (const [place, shape] of shapes.entries()) {
-      if (place === 0 || bits & (1 << (place - 1))) parts.push([]);
-      parts.at(-1)?.push(shape);
+export function arrangePage(shapes: readonly number[], space: PageSpace): Arranged {
+  const { width, height } = space;
+  let best: Arranged = { boxes: [], words: { x: 0, y: 0, width, height } };
+  let most = Number.NEGATIVE_INFINITY;
+  for (const rows of partings(shapes)) {
+    for (const way of waysToPlace(rows, space)) {
+      if (!way.boxes.every((box) => box.width > 0 && box.height > 0)) continue;
+      const { seen, lost } = worthOf(way, space);
+      // To compare each picture with all others takes longer, and makes no way better.
+      if (seen - lost <= most) continue;
+      const isLevel = areLevel(way.boxes, space);
+      const worth = (seen * (isLevel ? 1 : ASKEW)) / unevenness(way.boxes) ** FAIRNESS - lost;
+      if (worth > most) [best, most] = [way, worth];
     }
-    return parts;
-  });
+  }
+  return best;
 }
 
-function inRows(rows: readonly number[][], { width, height, gap, strip }: PictureSpace): Placed {
-  // Of a row, only what is between its pictures does not grow with it. All are as wide as still lets them fit below each other.
-  const sums = rows.map((row) => sumOf(row, (shape) => shape));
+function waysToPlace(rows: readonly Row[], space: PageSpace): Way[] {
+  return [...withWordsBehind(rows, space), withWordsBelow(rows, space) ?? withWordsBeside(rows, space)];
+}
+
+/** All ways to part pictures: each begins a row, begins a column in it, or stands below the one before, of which there is one. */
+function partings(shapes: readonly number[]): Row[][] {
+  let all: Row[][] = [[]];
+  for (const shape of shapes) {
+    all = all.flatMap((rows) => {
+      const above = rows.slice(0, -1);
+      const row = rows.at(-1);
+      const column = row?.at(-1);
+      return [
+        [...rows, [[shape]]],
+        ...(row ? [[...above, [...row, [shape]]]] : []),
+        ...(row && column?.length === 1 ? [[...above, [...row.slice(0, -1), [...column, shape]]]] : []),
+      ];
+    });
+  }
+  return all;
+}
+
+/** The words below the pictures, where these fill the width. */
+function withWordsBelow(rows: readonly Row[], space: PageSpace): Way | undefined {
+  const { width, height } = space;
+  const high = space.wordsIn(width);
+  if (high > height * MOST_BELOW) return undefined;
+  const { boxes, ...placed } = placeRows(rows, { ...space, height: height - high - BELOW });
+  if (placed.width < width - 1) return undefined;
+  const y = placed.height + BELOW;
+  return { boxes, words: { x: 0, y, width, height: height - y }, likes: LIKES.below, hole: 0 };
+}
+
+/** The words in a column beside the pictures: as wide as these leave it, and as they need it. */
+function withWordsBeside(rows: readonly Row[], space: PageSpace): Way {
+  const { width, height } = space;
+  let column = space.column;
+  while (column < width * MOST_BESIDE && space.wordsIn(column) > height) column += space.gap;
+  const { boxes, ...placed } = placeRows(rows, { ...space, width: width - BESIDE - column });
+  const free = width - placed.width - BESIDE;
+  const words = { x: placed.width + BESIDE, y: 0, width: Math.min(free, space.column * WIDEST), height };
+  const hole = free * Math.max(0, placed.height - space.wordsIn(words.width));
+  return { boxes, words, likes: LIKES.beside, hole };
+}
+
+/** The words behind the last row's pictures, which are no higher than those above; all others fill the width. */
+function withWordsBehind(rows: readonly Row[], space: PageSpace): Way[] {
+  const { width, height, gap, strip } = space;
+  const last = rows.at(-1);
+  const before = placeRows(rows.slice(0, -1), space);
+  const above = before.heights.at(-1);
+  if (!last || !above || before.width < width - 1) return [];
+  const y = before.height + gap;
+  const { growth, fixed } = widthOf(last, space);
+  const high = Math.min(above, height - y - strip, (width - BESIDE - space.column - fixed) / growth);
+  const x = high * growth + fixed + BESIDE;
+  const words = { x, y, width: width - x, height: height - y };
+  if (high <= 0 || space.wordsIn(words.width) > words.height) return [];
+  const boxes = [...before.boxes, ...placeRow(last, y, high, space)];
+  const hole = words.width * Math.max(0, high - space.wordsIn(words.width));
+  return [{ boxes, words, likes: LIKES.behind, hole }];
+}
+
+/** Of a row, how much wider it becomes with its height, and how wide it would be without any. */
+function widthOf(row: Row, { gap, strip }: PageSpace) {
+  let [growth, fixed] = [0, (row.length - 1) * gap];
+  for (const column of row) {
+    const high = highOf(column);
+    growth += 1 / high;
+    fixed -= ((column.length - 1) * (strip + gap)) / high;
+  }
+  return { growth, fixed };
+}
+
+/** Of the pictures in a column that is 1 wide. */
+function highOf(column: Column): number {
+  return sumOf(column, (shape) => 1 / shape);
+}
+
+/** Rows of the same width, as large as they fit into the space. */
+function placeRows(rows: readonly Row[], space: PageSpace): Size & { boxes: Box[]; heights: number[] } {
+  const { gap, strip } = space;
+  const widths = rows.map((row) => widthOf(row, space));
   const between = rows.length * strip + (rows.length - 1) * gap;
-  const gaps = rows.map((row) => (row.length - 1) * gap);
-  const forGaps = sumOf(rows.keys(), (row) => (gaps[row] ?? 0) / (sums[row] ?? 1));
-  const wide = Math.min(width, (height - between + forGaps) / sumOf(sums, (sum) => 1 / sum));
-  const boxes: Box[] = [];
+  const highest = space.height - between + sumOf(widths, ({ growth, fixed }) => fixed / growth);
+  const width = Math.min(space.width, highest / sumOf(widths, ({ growth }) => 1 / growth));
+  const heights = widths.map(({ growth, fixed }) => (width - fixed) / growth);
   let y = 0;
-  for (const [place, row] of rows.entries()) {
-    const high = (wide - (gaps[place] ?? 0)) / (sums[place] ?? 1);
-    let x = 0;
-    for (const shape of row) {
-      boxes.push({ x, y, width: high * shape, height: high });
-      x += high * shape + gap;
-    }
+  const boxes = rows.flatMap((row, place) => {
+    const [top, high = 0] = [y, heights[place]];
     y += high + strip + gap;
-  }
-  return { boxes, width: wide, height: y - gap };
+    return placeRow(row, top, high, space);
+  });
+  return { boxes, heights, width, height: y - gap };
 }
 
-function inColumns(columns: readonly number[][], { width, height, gap, strip }: PictureSpace): Placed {
-  const sums = columns.map((column) => sumOf(column, (shape) => 1 / shape));
-  const gaps = columns.map((column) => column.length * strip + (column.length - 1) * gap);
-  const forGaps = sumOf(columns.keys(), (column) => (gaps[column] ?? 0) / (sums[column] ?? 1));
-  const high = Math.min(height, (width - (columns.length - 1) * gap + forGaps) / sumOf(sums, (sum) => 1 / sum));
-  const boxes: Box[] = [];
+function placeRow(row: Row, top: number, high: number, { gap, strip }: PageSpace): Box[] {
   let x = 0;
-  for (const [place, column] of columns.entries()) {
-    const wide = (high - (gaps[place] ?? 0)) / (sums[place] ?? 1);
-    let y = 0;
-    for (const shape of column) {
-      boxes.push({ x, y, width: wide, height: wide / shape });
-      y += wide / shape + strip + gap;
-    }
-    x += wide + gap;
-  }
-  return { boxes, width: x - gap, height: high };
-}
-
-/** Whether pictures beside each other begin on the same line, or on lines that are clearly apart. */
-function isLevel(boxes: readonly Box[], height: number): boolean {
-  const tops = boxes.map(({ y }) => y).toSorted((one, other) => one - other);
-  return tops.every((top, place) => {
-    const apart = top - (tops[place - 1] ?? top);
-    return apart < 0.5 || apart > height * NEARLY_LEVEL;
+  return row.flatMap((column) => {
+    const [left, width] = [x, (high - (column.length - 1) * (strip + gap)) / highOf(column)];
+    x += width + gap;
+    let y = top;
+    return column.map((shape) => {
+      const box = { x: left, y, width, height: width / shape };
+      y += box.height + strip + gap;
+      return box;
+    });
   });
 }
 
+/** In parts of the space: how much of it pictures fill, and how much is wasted. */
+function worthOf({ boxes, words, likes, hole }: Way, { width, height, wordsIn }: PageSpace) {
+  const end = Math.max(words.y + wordsIn(words.width), ...boxes.map((box) => box.y + box.height));
+  return {
+    seen: (likes * sumOf(boxes, areaOf)) / (width * height),
+    lost: (HOLE * hole) / (width * height) + UNUSED * Math.max(0, LEAST_USED - end / height),
+  };
+}
+
+/** How much further the areas of two pictures are apart than they may be; 1 where none are. */
 function unevenness(boxes: readonly Box[]): number {
-  const heights = boxes.map(({ height }) => height);
-  return Math.max(...heights) / Math.min(...heights);
+  let worst = 1;
+  for (const one of boxes) {
+    for (const other of boxes) {
+      const areas = areaOf(one) / areaOf(other);
+      if (areas <= MOST_UNEVEN) continue;
+      const shapes = (one.width * other.height) / (one.height * other.width);
+      worst = Math.max(worst, areas / Math.max(MOST_UNEVEN, shapes, 1 / shapes));
+    }
+  }
+  return worst;
+}
+
+/** Whether pictures beside each other begin on one line, and those below each other, too, or else clearly apart. */
+function areLevel(boxes: readonly Box[], { gap, strip }: PageSpace): boolean {
+  const isOff = (one: number, other: number, gaps: number) => {
+    const apart = Math.abs(one - other);
+    return apart > 0.5 && apart < gaps * gap;
+  };
+  return boxes.every((one) =>
+    boxes.every((other) => {
+      const isBeside = Math.abs(other.x - one.x - one.width - gap) < 0.5;
+      const isUnder = Math.abs(other.y - one.y - one.height - strip - gap) < 0.5;
+      return !(isBeside && isOff(one.y, other.y, NEARLY.tops)) && !(isUnder && isOff(one.x, other.x, NEARLY.sides));
+    }),
+  );
+}
+
+function areaOf({ width, height }: Size): number {
+  return width * height;
 }
 
 function sumOf<Item>(items: Iterable<Item>, part: (item: Item) => number): number {

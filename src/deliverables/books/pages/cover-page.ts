@@ -22,13 +22,13 @@ interface Cover {
 }
 
 /** What the foot of a cover takes. */
-const FOOT_ROOM = 90;
+const FOOT_ROOM = 94;
 /** From a picture's edge to the words beside it. */
 const GAP = 66;
 /** Of a picture that spans the page, so much is seen at the least. */
 const LEAST_SEEN = 0.9;
-/** What the title takes below a picture that stands in the corner. */
-const TITLE_ROOM = 216;
+/** From a picture in the corner to the title below it. */
+const ABOVE_TITLE = 50;
 
 /** The first page: a picture of the design, and what that is about. */
 export async function coverPieces(
@@ -40,16 +40,26 @@ export async function coverPieces(
   const picture = pictures.get(item) ?? { src: item.src, name: item.label };
   const shape = (await shapeOf(picture, projectPath)) ?? 1.5;
   const { hero, words } = bestCover(layout, shape, sheet);
-  const { width, margin, unit, style } = sheet;
-  const foot = { size: unit * 0.0095, color: style.muted };
-  const [x, y] = [hero.width < width ? hero.width + GAP : margin, footOf(sheet) - foot.size];
-  const room = (width - margin - x) / 2;
+  const when = `${page + 1} / ${pages}  ·  ${today()}`;
   return [
-    { ...hero, picture, fit: 'cover', ground: style.panel },
+    { ...hero, picture, fit: 'cover', ground: sheet.style.panel },
     ...words,
-    setText(studioName(layout.studio), foot, { x, y, width: room }),
-    setText(`${page + 1} / ${pages}  ·  ${today()}`, foot, { x: width - margin, y, width: room, align: 'right' }),
+    ...coverFoot(studioName(layout.studio), when, hero, sheet),
   ];
+}
+
+/** Who hands the book over, and when: on one line or, where the name is too long for that, on two. */
+function coverFoot(studio: string, when: string, hero: Box, sheet: Sheet): PageText[] {
+  const { width, margin, unit, style } = sheet;
+  const type = { size: unit * 0.0095, color: style.muted };
+  const [x, y] = [hero.width < width ? hero.width + GAP : margin, footOf(sheet) - type.size];
+  const room = width - margin - x;
+  const date = setText(when, type, { x: x + room, y, width: room, align: 'right' });
+  const left = date.lines[0]?.x ?? x;
+  const name = setText(studio, type, { x, y, width: left - x - 24, least: 0.85 });
+  if (!isCut(name)) return [name, { ...date, x: left, width: x + room - left }];
+  const above = { x, y: y - type.size * 1.5, width: room, least: 0.85 };
+  return [setText(studio, type, above), setText(when, type, { x, y, width: room })];
 }
 
 /** The picture is as large as it can be, nearly whole, and with all of the text. */
@@ -58,8 +68,7 @@ function bestCover(layout: LayoutConfig, shape: number, sheet: Sheet): Cover {
   const covers = [0.64, 0.58, 0.52, 0.46, 0.36].flatMap((share) => {
     const beside = { x: 0, y: 0, width: Math.min(width * share, height * shape), height };
     const above = { x: 0, y: 0, width, height: Math.min(height * share, width / shape) };
-    const wide = Math.min(width * share, (height - TITLE_ROOM) * shape);
-    const corner = { x: 0, y: 0, width: wide, height: wide / shape };
+    const corner = cornerAbove(layout, width * share, shape, sheet);
     return [
       coverWith(beside, shape, wordsBeside(layout, beside, sheet), sheet),
       coverWith(above, shape, wordsBelow(layout, above, sheet), sheet),
@@ -71,6 +80,14 @@ function bestCover(layout: LayoutConfig, shape: number, sheet: Sheet): Cover {
     next.worth > best.worth ? next : best,
   );
   return best.hero.width === width ? filled(best, shape, sheet) : best;
+}
+
+/** A picture in the corner leaves what the title below it takes, which can be more where it is narrower. */
+function cornerAbove(layout: LayoutConfig, width: number, shape: number, sheet: Sheet): Box {
+  const corner = { x: 0, y: 0, width, height: width / shape };
+  const [title] = titleUnder(layout, corner, sheet);
+  const most = title.y - ABOVE_TITLE;
+  return corner.height < most + 1 ? corner : cornerAbove(layout, most * shape, shape, sheet);
 }
 
 /** The words below a picture end with the page, and the picture takes of what they leave as much as still shows nearly all of it. */
@@ -126,10 +143,16 @@ function wordsAround(layout: LayoutConfig, hero: Box, sheet: Sheet): PageText[] 
   const { margin, width } = sheet;
   const place = { x: hero.width + GAP, width: width - hero.width - GAP - margin };
   const label = labelAt({ ...place, y: 112 }, sheet);
-  const below = titleAt(layout, { x: margin, y: 0, width: hero.width - margin }, sheet, 1.15);
-  const [, { y, height }] = below;
-  const moved = below.map((text) => movedDown(text, footOf(sheet) - y - height));
-  return [label, conceptAt(layout, { ...place, y: label.y + label.height + 30 }, sheet), ...moved];
+  const concept = conceptAt(layout, { ...place, y: label.y + label.height + 30 }, sheet);
+  return [label, concept, ...titleUnder(layout, hero, sheet)];
+}
+
+/** It ends with the page. */
+function titleUnder(layout: LayoutConfig, hero: Box, sheet: Sheet): [PageText, PageText] {
+  const { margin } = sheet;
+  const [title, subtitle] = titleAt(layout, { x: margin, y: 0, width: hero.width - margin }, sheet, 1.15);
+  const down = footOf(sheet) - subtitle.y - subtitle.height;
+  return [movedDown(title, down), movedDown(subtitle, down)];
 }
 
 type Place = Omit<Box, 'height'>;

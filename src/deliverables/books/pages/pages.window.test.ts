@@ -69,12 +69,21 @@ function isOver(one: PagePiece, other: PagePiece): boolean {
   return across > 0.5 && down > 0.5;
 }
 
+const CONCEPTS = ['', SENTENCE.repeat(5), SENTENCE.repeat(17)];
+
 test.each(['16:9', '1:1', 'A4'] as const)(
-  'a cover of %s has nearly all of its picture, and room for the text',
+  'a cover of %s has nearly all of its picture, and room for the texts, however long the title is',
   async (aspect) => {
-    for (const shape of [0.75, 1, 1.5, 1.78]) {
-      for (const concept of ['', SENTENCE.repeat(5), SENTENCE.repeat(17)]) {
-        const [paper, ...pieces] = await piecesOfPage(bookWith([shape], { aspect, concept }), 0);
+    const titles = [
+      '云栖湖畔私宅方案',
+      '南山云顶别墅三期12栋A户型精装改造设计提案',
+      '云栖湖畔私宅一层客厅餐厅与二层书房整体软装设计方案（修订稿）',
+    ];
+    for (const [shape, concept] of [0.75, 1, 1.5, 1.78].flatMap((shape) =>
+      CONCEPTS.map((one) => [shape, one] as const),
+    )) {
+      for (const title of titles) {
+        const [paper, ...pieces] = await piecesOfPage(bookWith([shape], { aspect, concept, title }), 0);
         const [hero] = pieces.filter(isPicture);
         if (!hero || !paper) throw new Error('it has a picture');
         const seen = hero.width / hero.height / shape;
@@ -107,6 +116,24 @@ test('texts are set as Chinese ones are: no line begins with a full stop, none s
   const long = '云栖湖畔私宅一层客厅餐厅与二层书房整体软装设计方案（2026 年修订稿）';
   const title = setTitle(long, { ...type, size: 40 }, { x: 0, y: 0, width: 620, most: 2, least: 0.6 });
   expect(title.lines.map(({ text }) => text).join('')).toBe(long.replace(' 年', ' 年'));
+  // As a reader would break them, at any width.
+  for (const words of [
+    ['南山', '云顶', '别墅', '三期', '12栋', 'A户型', '精装', '改造', '设计', '提案'],
+    ['绿城', '桂语', '江南', '中式', '大平层', '软装', '设计'],
+    ['湖畔', '别墅', ' · ', '设计', '提案'],
+  ]) {
+    for (let width = 160; width < 700; width += 20) {
+      const { lines } = setTitle(words.join(''), { ...type, size: 40 }, { x: 0, y: 0, width, most: 9 });
+      const told = lines.map(({ text }) => text.trim());
+      for (const word of words)
+        if (word.trim() !== '·')
+          expect(
+            told.some((each) => each.includes(word)),
+            `${told}`,
+          ).toBe(true);
+      expect(told.some((each) => /^·|·$/.test(each))).toBe(false);
+    }
+  }
   const [line] = setText('空间\n与软装', type, { x: 0, y: 0, width: 300 }).lines;
   expect(line?.text).toBe('空间 与软装');
   const cut = setText(SENTENCE.repeat(9), type, { x: 0, y: 0, width: 300, most: 3 });

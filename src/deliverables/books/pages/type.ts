@@ -42,8 +42,11 @@ const ONE_LINE = 0.85;
 const EVENER = [0.4, 0.45, 0.5, 0.55, 0.6, 0.65, 0.7, 0.75, 0.8, 0.85, 0.9, 0.95];
 
 const segments = new Intl.Segmenter('zh', { granularity: 'word' });
-const ENDING = /^[\s/、。，．：；！？）］】》」』”’…·,.:;!?)\]%㎡]/u;
-const BEGINNING = /[（［【《「『“‘([]$/u;
+const ENDING = /^[\s的/、。，．：；！？）］】》」』”’…·,.:;!?)\]%㎡]/u;
+const BEGINNING = /[（［【《「『“‘([A-Za-z0-9一二三四五六七八九十壹与和]$/u;
+const NUMBER = /^[A-Za-z0-9一二三四五六七八九十壹]/;
+/** Words of the trade that dictionaries take apart. */
+const OWN_WORDS = /(软装|硬装|精装|整装|户型|全屋|大平层|号楼|号院)/;
 
 /** How wide parts of texts are, by their font: a page is laid out in several ways before the best is taken. */
 const widths = new Map<string, Map<string, number>>();
@@ -98,17 +101,22 @@ function titleLines(text: string, type: Type, width: number): string[] {
     }
     line += word;
   }
-  return [...lines, line.trim()].flatMap((one) => linesOf(one, width, measure));
+  // A dot that parts two names is not left at a line's end.
+  return [...lines.map((one) => one.replace(/\s*·$/, '')), line.trim()].flatMap((one) => linesOf(one, width, measure));
 }
 
-/** The words of a text, each with the signs that stand with it. */
-function wordsOf(text: string): string[] {
+/** The words of a text, each with the signs that stand with it, and with its number or letter: 12栋, A户型. */
+export function wordsOf(text: string): string[] {
+  const parts = text
+    .split(OWN_WORDS)
+    .flatMap((part, place) => (place % 2 ? part : Array.from(segments.segment(part), ({ segment }) => segment)));
   const words: string[] = [];
-  for (const { segment } of segments.segment(text)) {
+  for (const part of parts) {
     const before = words.at(-1) ?? '';
-    if (words.length > 0 && (ENDING.test(segment) || BEGINNING.test(before)))
-      words[words.length - 1] = before + segment;
-    else words.push(segment);
+    // Two characters on their own are mostly a name that no dictionary has: 云顶, 绿城.
+    const isName = before.length === 1 && part.length === 1 && !NUMBER.test(part);
+    if (before && (isName || ENDING.test(part) || BEGINNING.test(before))) words[words.length - 1] = before + part;
+    else words.push(part);
   }
   return words;
 }

@@ -14,23 +14,31 @@ const MOST_NAMES = 3;
 /** Results are called by their cameras: the designer's, and none of the client's words. */
 const BY_CAMERA = /机位 \d+$/;
 
-/** What a page says as long as nobody has written anything for it. */
+/**
+ * What a page says as long as nobody has written anything for it. It holds for all of its pictures: these can be of one angle,
+ * or of no room, such as a plan.
+ */
 export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): PageWords {
-  const rooms = distinct(items.map(({ room }) => room));
-  const labels = distinct(items.map(captionOf));
-  const told = labels.filter((label) => !BY_CAMERA.test(label));
-  const views = told.filter((label) => !rooms.includes(label));
-  // Files are often called like the room that they show: the first of several would be wrong for the others.
-  const names = told.length === labels.length && told.length <= MOST_NAMES ? told.join(' / ') : '';
-  const title = rooms.join(' / ') || names || '空间叙事';
-  const subject = rooms.join('、') || '这一空间';
-  if (items.length === 1) return { title, body: `${subject}的空间关系、材质触感与光影层次，延续方案的整体气质。` };
-  const areNamed = views.length > 0 && views.length === labels.length;
-  const shown = areNamed ? views.slice(0, MOST_NAMES).join('、') : ` ${items.length} 个空间视角`;
-  return {
-    title,
-    body: `${subject}以连续的视角展开，通过${shown}呈现空间关系、材质触感与光影层次，让方案的整体气质在不同机位中保持一致。`,
-  };
+  const rooms = sharedRooms(items);
+  const names = items.map(captionOf).map((name) => (BY_CAMERA.test(name) ? '' : name));
+  const called = items.map(({ room }, place) => room.trim() || names[place]);
+  const parts = distinct(called);
+  const isCalled = called.every(Boolean) && (rooms.length > 0 || parts.length <= MOST_NAMES);
+  const title = isCalled ? parts.join(' / ') : '空间叙事';
+  const end = '空间关系、材质触感与光影层次，延续方案的整体气质。';
+  if (items.length === 1) return { title, body: `${rooms[0] ?? '这一空间'}的${end}` };
+  // Files are often called like the room that they show: that says nothing of the single ones.
+  const areNamed = names.every((name) => name && !rooms.includes(name));
+  const told = distinct(names);
+  const more = told.length > MOST_NAMES ? '等' : '';
+  const shown = areNamed ? told.slice(0, MOST_NAMES).join('、') + more : ` ${items.length} 张画面`;
+  return { title, body: `${rooms.join('、') || '设计'}通过${shown}呈现${end}` };
+}
+
+/** The rooms that pictures are in; none where one of them is in no room: what is said of the others would be wrong for it. */
+export function sharedRooms(items: MediaPage['items']): string[] {
+  const rooms = items.map(({ room }) => room.trim());
+  return rooms.every(Boolean) ? distinct(rooms) : [];
 }
 
 /** What a page of pictures says. */

@@ -46,7 +46,7 @@ export function editorFooter({ card, config, run }: PlantingEditing, save: () =>
       type="button"
       ?disabled=${work ? work.signal.aborted : !countsOf(config).pending}
       @click=${() => guarded(run)}
-    >${work ? stopWords(work.signal) : runWords(config)}</button>
+    >${work ? '停止' : runWords(config)}</button>
   `;
 }
 
@@ -69,11 +69,6 @@ function products(editing: PlantingEditing, pick: PickPicture): unknown {
 function runWords(config: SoftPlantConfig): string {
   const { pending } = countsOf(config);
   return `生成未植入项${pending ? `（${pending} 张）` : ''}`;
-}
-
-/** What is under way has been paid for, and comes to its end. */
-function stopWords({ aborted }: AbortSignal): string {
-  return aborted ? '这件完成后停止' : '停止';
 }
 
 function countsOf(config: SoftPlantConfig) {

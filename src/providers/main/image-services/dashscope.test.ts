@@ -56,7 +56,7 @@ test.each([
   [{ ...SOUND, imageDataURL: SQUARE + 'A'.repeat(14_000_000) }, '全景极点图片或遮罩超过阿里云 10 MB 限制'],
   [{ ...SOUND, baseURL: 'http://dashscope.aliyuncs.com' }, '阿里云百炼必须使用 HTTPS 地址'],
 ])('a request that cannot succeed is not sent (%#)', async (request, message) => {
-  expect(await repair(request)).toEqual({ ok: false, message });
+  expect(await repair(request)).toMatchObject({ ok: false, message });
   expect(services.requests).toEqual([]);
 });
 

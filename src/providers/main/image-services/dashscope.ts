@@ -11,7 +11,7 @@ import { type Job, type Reporting, resumeJob, runJob } from './jobs';
 import { fetchResult, isPictureOfType } from './pictures';
 import { passing, poll } from './poll';
 import { firstText, Refusal, readRecord, type ServiceRecord } from './service-record';
-import { submit } from './submit';
+import { outOfSight, submit } from './submit';
 
 type Repair = ImageServiceRequests['bailian:panorama-repair'];
 
@@ -79,12 +79,13 @@ function bytesIn(dataURL: string): number {
 async function order(request: Repair['payload'], { signal, tell }: Job, ask: AskDashScope): Promise<string> {
   const erases = request.model === ERASE;
   tell('submit', erases ? '提交阿里云图像擦除补全任务' : '提交万相局部重绘任务');
+  signal.throwIfAborted();
+  // From here on it may be paid for: a cancel waits until the task has a name by which it can be had.
   const submitted = await submit(
     ask('/services/aigc/image2image/image-synthesis', {
       headers: { 'x-dashscope-async': 'enable' },
       content: jsonContent(erases ? erasure(request) : edit(request)),
       limit: 65_000,
-      signal,
     }),
   );
   const taskId = outputText(submitted, 'task_id');
@@ -108,7 +109,7 @@ async function follow(taskId: string, job: Job, ask: AskDashScope) {
     if (FAILED.includes(state)) throw new Error(failureReason(task, state));
     return state === 'SUCCEEDED' ? task : undefined;
   });
-  if (!done) throw new NoAnswer('time-out', '阿里云全景智能修复超过 3 分钟');
+  if (!done) throw outOfSight(new NoAnswer('time-out', '阿里云全景智能修复超过 3 分钟'));
   const url = await findResult(done, readTask, signal);
 
   tell('download', '下载万相修复结果', { taskId });

@@ -4,7 +4,7 @@ import { handle, nothing, type Work } from '../../../desktop/main/seam';
 import { cleanAnswer } from '../answer-threads';
 import { holdReceived } from '../received-pictures';
 import { repairWithDashScope } from './dashscope';
-import type { Reporting } from './jobs';
+import { type Reporting, telling } from './jobs';
 import { keeping } from './left-jobs';
 import { repairLocally } from './local-lama/repair';
 import { localLamaStatus } from './local-lama/runtime';
@@ -41,12 +41,12 @@ export function registerImageServiceRequests(): void {
   handle(
     'runninghub:generate',
     generation,
-    keeping('runninghub:generate', generateWithRunningHub, (url) => [url]),
+    telling(keeping('runninghub:generate', generateWithRunningHub, (url) => [url])),
   );
   handle(
     'runninghub:upscale',
     z.object(upscale),
-    keeping('runninghub:upscale', upscaleWithRunningHub, ({ urls }) => urls),
+    telling(keeping('runninghub:upscale', upscaleWithRunningHub, ({ urls }) => urls)),
   );
   handleOrder('runninghub:panorama-repair', z.object({ ...panorama, ...workflow }), repairWithRunningHub);
 
@@ -77,7 +77,7 @@ function handleOrder<Name extends OrderName>(
     work: Reporting,
   ) => Promise<ImageServiceRequests[Name]['answer']>,
 ): void {
-  handle(name, schema, atAddress(keeping(name, run, pictureOf)));
+  handle(name, schema, atAddress(telling(keeping(name, run, pictureOf))));
 }
 
 type JobAnswer = { ok: true; dataURL: string } | { ok: false };

@@ -1,12 +1,12 @@
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
-import { cutShort, hangUp, refuse, send, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
+import { cutShort, hangUp, refuse, say, send, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
 import type { PanoramaRequest, PanoramaWorkflow, UpscaleRequest } from '../../../contract/image-services';
 import { saveEngineConfigs } from '../../../shell/main/engine-settings';
 import { NoAnswer } from '../../../shell/main/network/no-answer';
 import { openServices } from '../test-services';
 import { repairWithDashScope } from './dashscope';
-import type { Reporting } from './jobs';
+import { type Reporting, telling } from './jobs';
 import { poll } from './poll';
 import { repairWithReplicate } from './replicate';
 import { repairWithRunningHub } from './runninghub/panorama';
@@ -87,8 +87,9 @@ test.each(JOBS)(
     for (const trouble of [hangUp, refuse(524)]) {
       services.requests.length = 0;
       services.next(trouble, order);
-      const answer = await run({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
-      expect(answer.message).toContain('可能已计费');
+      const answer = await telling(run)({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
+      const about = { failure: 'broken', billed: expect.not.stringContaining('可能已计费') };
+      expect(answer).toMatchObject({ message: expect.stringContaining('可能已计费'), about });
       expect(services.requests.filter(({ path }) => order.test(path))).toHaveLength(1);
     }
   },
@@ -125,6 +126,24 @@ test.each(JOBS)(
     expect(lost.message).toMatch(/任务编号/);
   },
 );
+
+test.each<[name: string, answer: Trouble]>([
+  ['RunningHub', say({ code: 421, msg: 'TASK_QUEUE_MAXED' })],
+  ['RunningHub', say({ errorCode: 421, errorMessage: 'no place' })],
+  ['Topaz', say({ code: 429, message: 'later' })],
+  ['DashScope', refuse(429)],
+  ['DashScope', say({ code: 'Throttling.RateQuota', message: 'later' })],
+  ['Replicate', refuse(429)],
+])('a full queue is told as a busy service, however %s says it', async (wanted, answer) => {
+  for (const [, run, more, , order] of JOBS.filter(([name]) => name === wanted)) {
+    services.next(answer, order);
+    const said = await telling(run)({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
+    expect(said.about).toEqual({ status: 429 });
+    services.next(say({ code: 1, message: 'request 20290429: no such size' }), order);
+    const refused = await telling(run)({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
+    expect(refused.about).not.toEqual({ status: 429 });
+  }
+});
 
 test('who is offline for longer than a job may take still gets its result', async () => {
   const offline = Array(30).fill(new NoAnswer('unreachable', '这台电脑没有联网'));

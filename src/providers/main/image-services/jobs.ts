@@ -1,11 +1,15 @@
-import type { TaskProgressEvent } from '../../../contract/image-services';
-import { failureText } from '../../../contract/plain';
+import type { JobFailure, TaskProgressEvent } from '../../../contract/image-services';
+import { asRecord, asText, failureText } from '../../../contract/plain';
+import { NoAnswer } from '../../../shell/main/network/no-answer';
+import { Refusal } from './service-record';
 
 /** What work for the window is given that may cost money. */
 export interface Ordering {
   signal: AbortSignal;
-  /** Told which task the service has taken on, as soon as that is known. */
-  ordered?(taskId: string): Promise<void>;
+  /** Told which task the service has taken on, as soon as that is known, and the address of the picture that it got. */
+  ordered?(taskId: string, sent?: string): Promise<void>;
+  /** Told why there is no picture, where the window gets only the words. */
+  failed?(reason: unknown): void;
 }
 
 /** The same, for a job whose steps the window hears of. */
@@ -38,11 +42,29 @@ export async function runJob<Result extends object>(
   work: Reporting,
   failed: string,
   steps: (job: Job) => Promise<Result>,
-): Promise<({ ok: true } & Result) | { ok: false; message: string }> {
+): Promise<({ ok: true } & Result) | { ok: false; message: string; about: JobFailure }> {
   try {
     return { ok: true, ...(await steps(beginJob(work))) };
   } catch (failure) {
     work.signal.throwIfAborted();
-    return { ok: false, message: failureText(failure, failed) };
+    work.failed?.(failure);
+    return { ok: false, message: failureText(failure, failed), about: aboutFailure(failure) };
   }
+}
+
+/** The same work, whose failure tells the window what is known of it. */
+export function telling<Request, Wanted, Result>(run: (request: Request, work: Wanted) => Promise<Result>): typeof run {
+  return (request, work) =>
+    run(request, work).catch((failure) => {
+      throw Object.assign(failure, { about: aboutFailure(failure) });
+    });
+}
+
+function aboutFailure(failure: unknown): JobFailure {
+  const billed = asText(asRecord(failure).billed);
+  return {
+    ...(failure instanceof NoAnswer && { failure: failure.failure }),
+    ...(failure instanceof Refusal && { status: failure.status }),
+    ...(billed && { billed }),
+  };
 }

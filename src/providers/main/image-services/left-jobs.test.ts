@@ -1,11 +1,19 @@
 import { ipcMain } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { refuse, silence } from '../../../../dev/services/index.js';
+import { refuse, say, send, type Trouble } from '../../../../dev/services/index.js';
 import { PAGE_ORIGIN } from '../../../desktop/main/page-protocol';
 import { receiveCancels } from '../../../desktop/main/seam';
 import { saveEngineConfigs } from '../../../shell/main/engine-settings';
 import { registerServiceRequests } from '..';
-import { dropDelivery, keepJob, keptJob, type OrderedJob, readDelivery } from '../deliveries';
+import {
+  dropDelivery,
+  keepJob,
+  keptJob,
+  listDeliveries,
+  noteDelivery,
+  type OrderedJob,
+  readDelivery,
+} from '../deliveries';
 import { openServices, PNG, SQUARE } from '../test-services';
 
 vi.mock('../pause', () => import('../test-pause'));
@@ -83,6 +91,32 @@ test.each<[string, () => void]>([
   },
 );
 
+const UNDER_WAY = { status: 'RUNNING', output: { task_status: 'RUNNING' } };
+
+test.each<[OrderedJob['kind'], object]>([
+  ['runninghub:generate', { prompt: '客厅' }],
+  ['topaz302:upscale', { imageDataURL: PNG, targetShortEdge: 64 }],
+  ['bailian:panorama-repair', PANORAMA],
+])('%s: a job that takes longer than it is waited for can be asked for later', async (kind, request) => {
+  await noteDelivery({ id: 'left', note: 'a room' });
+  // The service may name what it was given beside a state.
+  const stillRuns: Trouble = (exchange) => {
+    const given = services.requests.find(({ path }) => path.includes('enhance'))?.body.image;
+    return (QUESTION.test(exchange.request.path) ? say({ ...UNDER_WAY, input: { url: given } }) : send)(exchange);
+  };
+  services.usual = stillRuns;
+  const answer = await ask(kind, { ...request, delivery: 'left' });
+  expect(JSON.stringify(answer)).toMatch(/超过|可能已计费/);
+  expect(await listDeliveries()).toMatchObject([{ id: 'left', isKept: false, isAtService: true }]);
+
+  services.usual = send;
+  if (kind.startsWith('topaz')) services.next(stillRuns, QUESTION);
+  expect(await ask('delivery:read', 'left')).toMatchObject({ answer: { ok: true } });
+  const pictures = services.requests.filter(({ path }) => path.startsWith('/files/'));
+  expect([orders().length, pictures]).toEqual([1, []]);
+  expect(await listDeliveries()).toMatchObject([{ isKept: true, isAtService: false }]);
+});
+
 test('an enlarged picture that cannot be fetched now is named by its address', async () => {
   services.next(refuse(403), /pictures/);
   const answer = await ask('topaz302:upscale', { imageDataURL: PNG, targetShortEdge: 64, delivery: 'left' });
@@ -96,22 +130,40 @@ test('a job is on the disk as long as it runs, and leaves its answer or nothing'
   await saveEngineConfigs({ runninghub: { apiKey: 'key-1', baseURL } });
   services.next(async (exchange) => {
     seen(await keptJob('left'));
-    await refuse(403)(exchange);
+    await say({ status: 'FAILED' })(exchange);
   }, /query/);
   expect(await ask('runninghub:generate', { prompt: '客厅', delivery: 'left' })).toHaveProperty('failure');
   expect(seen).toHaveBeenCalledExactlyOnceWith({ kind: 'runninghub:generate', taskId: expect.any(String), baseURL });
   expect(await ask('delivery:read', 'left')).toEqual({ answer: { ok: false } });
 
-  // A page that has cancelled it asks at once whether there is something all the same.
-  services.next(silence, /query/);
-  const cancelled = ask('runninghub:generate', { prompt: '客厅', delivery: 'left' }, 'call-1');
-  await vi.waitFor(async () => expect(await keptJob('left')).not.toBeNull());
-  ipcMain.emit('request:cancel', event, 'call-1');
-  expect(await ask('delivery:read', 'left')).toEqual({ answer: { ok: false } });
-  expect(await cancelled).toHaveProperty('failure');
-
   expect(await ask('runninghub:generate', { prompt: '客厅', delivery: 'left' })).toHaveProperty('answer');
   expect(await keptJob('left')).toBeNull();
   expect(await ask('delivery:read', 'left')).toMatchObject({ answer: { ok: true } });
-  expect(orders()).toHaveLength(3);
+  expect(orders()).toHaveLength(2);
+});
+
+test.each<[OrderedJob['kind'], object, isEnded: boolean]>([
+  ['runninghub:panorama-repair', { ...PANORAMA, appId: '1', imageNodeId: '2' }, false],
+  ['bailian:panorama-repair', PANORAMA, false],
+  ['replicate:lama-repair', PANORAMA, true],
+])('%s: what is cancelled can still be had, unless the service ends it', async (kind, request, isEnded) => {
+  const cancelAt =
+    (call: string): Trouble =>
+    async (exchange) => {
+      ipcMain.emit('request:cancel', event, call);
+      await send(exchange);
+    };
+  // Also while it is being ordered, when nobody knows yet whether the service has taken it on.
+  for (const step of isEnded ? [QUESTION] : [QUESTION, ORDER]) {
+    services.next(cancelAt('call-1'), step);
+    expect(await ask(kind, { ...request, delivery: 'left' }, 'call-1')).toHaveProperty('failure');
+    expect(await ask('delivery:read', 'left')).toMatchObject({ answer: { ok: !isEnded } });
+    await dropDelivery('left');
+  }
+  if (isEnded) return;
+  const before = orders().length;
+  const early = ask(kind, { ...request, delivery: 'left' }, 'call-2');
+  ipcMain.emit('request:cancel', event, 'call-2');
+  await early;
+  expect([orders().length, await ask('delivery:read', 'left')]).toEqual([before, { answer: { ok: false } }]);
 });

@@ -27,8 +27,24 @@ export function keeping<Request extends { delivery?: DeliveryId; baseURL?: strin
     await noteSent(id);
     // Where the task is known, whatever address the user has set by the time that it is asked for.
     const baseURL = request.baseURL || engineConfig(engineIn(kind)).baseURL;
-    const result = run(request, { ...work, ordered: (taskId) => keepJob(id, { kind, taskId, baseURL }) });
-    await keepAnswer(id, async () => answerWith(picturesIn(await result)));
+    let reason: unknown;
+    const result = run(request, {
+      ...work,
+      ordered: (taskId, sent) => keepJob(id, { kind, taskId, baseURL, sent }),
+      failed(why) {
+        reason = why;
+      },
+    });
+    const answer = async () => {
+      const pictures = picturesIn(await result);
+      if (reason) throw reason;
+      return answerWith(pictures);
+    };
+    // Replicate ends what is cancelled. The others go on, and charge for it.
+    const goesOn = (failure: unknown) =>
+      mayStillCome(failure) || (work.signal.aborted && kind !== 'replicate:lama-repair');
+    // Why there is nothing, the result tells itself.
+    await keepAnswer(id, answer, goesOn).catch(() => {});
     return result;
   };
 }

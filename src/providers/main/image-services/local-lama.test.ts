@@ -1,11 +1,20 @@
 import { spawn } from 'node:child_process';
-import { chmodSync, closeSync, mkdirSync, openSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import {
+  chmodSync,
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { removeFolder } from '../../../../dev/remove-folder.js';
 import { userDataPath } from '../../../desktop/main/files';
-import { repairLocally } from './local-lama/repair';
+import { endLocalRepairs, removeLeftRepairs, repairLocally } from './local-lama/repair';
 import { localLamaStatus } from './local-lama/runtime';
 import { openWindow } from './test-window';
 
@@ -58,13 +67,12 @@ const steps = (): Array<{ program: string; words: string[] }> =>
     .trim()
     .split('\n')
     .map((line) => JSON.parse(line));
-const leftovers = () => readdirSync(tmpdir()).filter((name) => name.startsWith('virda-lama-'));
+const work = userDataPath('lama-work');
+const leftovers = () => readdirSync(work);
 
 beforeEach(() => {
   vi.unstubAllEnvs();
   removeFolder(root);
-  for (const name of ['TMPDIR', 'TEMP']) vi.stubEnv(name, userDataPath('temporary'));
-  mkdirSync(userDataPath('temporary'), { recursive: true });
 });
 
 test('the first whole runtime is the one that works', async () => {
@@ -203,4 +211,19 @@ test('a picture that is none is refused', async () => {
     ok: false,
     message,
   });
+});
+
+test('a running repair ends with the application, and what a crash has left goes with the next start', async () => {
+  installRuntime({ seam: { wait: true } });
+  const { work: window, heard } = openWindow();
+  const repair = repairLocally({ imageDataURL: PICTURE }, window).catch((failure) => failure.name);
+  await vi.waitFor(() => expect(heard.at(-1)?.message).toBe('顶部极点已补全'));
+  expect(leftovers()).toHaveLength(1);
+  await endLocalRepairs();
+  const [program] = vi.mocked(spawn).mock.results.slice(-1);
+  expect([await repair, program?.value.signalCode, leftovers()]).toEqual(['AbortError', 'SIGKILL', []]);
+
+  install('repair-1/panorama.jpg', '', work);
+  await removeLeftRepairs();
+  expect(existsSync(work)).toBe(false);
 });

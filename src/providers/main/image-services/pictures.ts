@@ -1,6 +1,7 @@
 import { imageTypeOf } from '../../../contract/image-type';
 import type { ServiceField } from '../../../contract/services';
 import type { Admission } from '../exchange';
+import { endsWhole } from '../received-pictures';
 import { download } from '../service-picture';
 import type { Job } from './jobs';
 
@@ -40,6 +41,8 @@ export async function fetchResult(
     const { status, body } = await download({ url, signal, limit: DOWNLOAD_LIMIT, ...(admit && { admit }) });
     if (status >= 300) throw new Error(`${refused}：HTTP ${status}`);
     if (!imageTypeOf(body)) throw new Error(noPicture);
+    // The whole may lie there later.
+    if (isKept && !endsWhole(body)) return url;
     return toDataURL(body);
   } catch (failure) {
     if (!isKept || signal.aborted) throw failure;

@@ -122,6 +122,15 @@ test('a generation that is not taken on tells why', async () => {
   await expect(generateWithRunningHub({}, openWindow().work)).rejects.toThrow(message);
 });
 
+test.each([
+  { errorCode: '421', errorMessage: '请稍后' },
+  { code: 421, msg: '请稍后' },
+  { errorMessage: 'TASK_QUEUE_MAXED' },
+])('a full queue is told by the status for too many requests: %j', async (answer) => {
+  services.next(say(answer));
+  await expect(generateWithRunningHub({}, openWindow().work)).rejects.toMatchObject({ status: 429 });
+});
+
 test('an enlargement waits for a place in the queue, and passes over a question that fails', async () => {
   const full = say({ errorCode: 421, errorMessage: 'busy' });
   services.next(full, /ai-app/);

@@ -7,6 +7,8 @@ export class Refusal extends Error {
   constructor(
     readonly status: number,
     message: string,
+    /** By what the service calls its reason, where it does so. */
+    readonly code = '',
   ) {
     super(message);
   }
@@ -40,12 +42,12 @@ export async function readRecord(
   if (status >= 200 && status < 300) {
     const code = firstText(record, 'code');
     if (!codes || !code || codes.fine.includes(code)) return record;
-    throw new Refusal(status, (firstText(record, 'message', 'msg') || codes.name + code).slice(0, most));
+    throw new Refusal(status, (firstText(record, 'message', 'msg') || codes.name + code).slice(0, most), code);
   }
   const said = details.map((field) => textOf(record[field])).find(Boolean);
   // A page for people says nothing in few words.
   const detail = said ?? (/^\s*<(?:!doctype|html)/i.test(text) ? '对方返回的是网页，不是接口数据' : text);
-  throw new Refusal(status, `${name} 返回 HTTP ${status}：${detail.slice(0, most)}`);
+  throw new Refusal(status, `${name} 返回 HTTP ${status}：${detail.slice(0, most)}`, firstText(record, 'code'));
 }
 
 /** The first of the fields that says something. */

@@ -9,13 +9,25 @@ export async function submit<Result>(step: Promise<Result>): Promise<Result> {
     return await step;
   } catch (failure) {
     if (failure instanceof NoAnswer && failure.failure !== 'unreachable') {
-      throw new NoAnswer(failure.failure, `${failure.message}。任务可能已经提交${WARNING}`);
+      throw outOfSight(
+        new NoAnswer(failure.failure, `${failure.message}。任务可能已经提交${WARNING}`),
+        failure.message,
+      );
     }
     if (failure instanceof Refusal && LOST_SIGHT.includes(failure.status)) {
-      throw new NoAnswer('broken', `${failure.message}。任务可能已经提交${WARNING}`);
+      throw outOfSight(new NoAnswer('broken', `${failure.message}。任务可能已经提交${WARNING}`), failure.message);
     }
-    throw failure;
+    throw isFull(failure) ? new Refusal(TOO_MANY, failure.message) : failure;
   }
+}
+
+/** With this status, services say that they take no more just now; whoever says it in another way is told by it, too. */
+export const TOO_MANY = 429;
+
+function isFull(failure: unknown): failure is Refusal {
+  if (!(failure instanceof Refusal)) return false;
+  const { status, code, message } = failure;
+  return /^(414|421|429|throttling.*)$/i.test(code || String(status)) || /queue|并发/i.test(message);
 }
 
 /** With these a server, or one before it, says that something broke after it had taken the request, or behind it. */
@@ -23,5 +35,10 @@ const LOST_SIGHT = [500, 502, 504, 520, 524];
 
 /** What ends the following of a job that goes on at the service. */
 export function leftAlone(failure: Error): Error {
-  return new Error(`${failure.message}。任务已经提交${WARNING}`, { cause: failure });
+  return outOfSight(new Error(`${failure.message}。任务已经提交${WARNING}`, { cause: failure }), failure.message);
+}
+
+/** Marks the failure of a job that may be done, and charged for, all the same. `reason` says nothing of that. */
+export function outOfSight(failure: Error, reason = failure.message): Error {
+  return Object.assign(failure, { billed: reason });
 }

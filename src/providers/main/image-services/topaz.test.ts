@@ -85,6 +85,17 @@ test('the uploaded picture is not taken for the result, and a job without an end
   expect(services.requests.filter(({ path }) => path.includes('status')).length).toBeGreaterThan(100);
 });
 
+test.each([/upload-file/, /enhance/])(
+  "an order that is refused by a sound answer to %s tells the service's reason",
+  async (step) => {
+    services.next(say({ error: { message: 'Image is too dark' } }), step);
+    expect(await upscale({ imageDataURL: await photograph(30, 20) })).toMatchObject({
+      ok: false,
+      message: '302.AI 返回错误：Image is too dark',
+    });
+  },
+);
+
 test.each([
   [{ imageDataURL: 'data:image/gif;base64,R0lG' }, '302.AI 放大图片格式不受支持'],
   [{ imageDataURL: 'data:image/png;base64,R0lG' }, '无法读取图片尺寸，图片可能已损坏，没有提交放大'],
@@ -93,7 +104,7 @@ test.each([
   [{ imageDataURL: 'data:image/png;base64,', baseURL: 'api.302.ai' }, '接口地址格式不正确'],
 ])('%j is refused before anything is sent', async (request, message) => {
   expect(await upscale(request)).toMatchObject({ ok: false, message });
-  expect(services.requests).toEqual([]);
+  expect(services.requests).toMatchObject([]);
 });
 
 test.each([

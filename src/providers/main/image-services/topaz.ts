@@ -12,7 +12,7 @@ import { findAddresses } from './find-addresses';
 import { type Job, type Reporting, resumeJob, runJob } from './jobs';
 import { fetchResult, fileField, isPictureOfType, toDataURL } from './pictures';
 import { poll } from './poll';
-import { firstText, readRecord, recordIn } from './service-record';
+import { firstText, Refusal, readRecord, recordIn, type ServiceRecord } from './service-record';
 import { leftAlone, submit } from './submit';
 import { topazOutputSize } from './topaz-size';
 
@@ -48,23 +48,23 @@ export async function upscaleWithTopaz(request: Upscale['payload'], work: Report
     const root = topaz302ApiBase(baseURL);
     const apiKey = keyForJob({ engine: ENGINE, apiKey: named }, root);
     const task = await order({ ...request, apiKey }, job, root);
-    await work.ordered?.(task.taskId);
+    await work.ordered?.(task.taskId, task.sent);
     return follow(apiKey, job, root, task);
   });
 }
 
 /** Waits for a job that was ordered before the application ended; answers its picture, or the address of it. */
-export async function followTopaz({ baseURL, taskId }: OrderedJob, signal: AbortSignal): Promise<string> {
+export async function followTopaz({ baseURL, taskId, sent }: OrderedJob, signal: AbortSignal): Promise<string> {
   const root = topaz302ApiBase(baseURL);
   const key = keyForJob({ engine: ENGINE }, root);
-  const { dataURL } = await follow(key, resumeJob(signal), root, { taskId });
+  const { dataURL } = await follow(key, resumeJob(signal), root, { taskId, sent });
   return dataURL;
 }
 
 interface Task {
   taskId: string;
-  /** The address of the uploaded picture. */
-  image?: string;
+  /** The address of the uploaded picture, which the service may repeat beside the result. */
+  sent: string | undefined;
 }
 
 async function order(request: Upscale['payload'], { signal, tell }: Job, root: string): Promise<Task> {
@@ -76,28 +76,33 @@ async function order(request: Upscale['payload'], { signal, tell }: Job, root: s
 
   tell('upload', '上传原图');
   const uploaded = await post('/302/upload-file', await formContent([fileField(request.imageDataURL, 'upscale')]));
-  const [image] = findAddresses(uploaded, SEARCH);
-  if (!image) throw new Error('302.AI 文件上传成功但未返回图片地址');
+  const [sent] = findAddresses(uploaded, SEARCH);
+  if (!sent) throw unlessTold(uploaded, '302.AI 文件上传成功但未返回图片地址');
 
   tell('submit', '提交 Topaz Standard V2');
-  const wanted = jsonContent(enhancement(image, size, request.model));
-  const taskId = taskIdIn(await submit(post('/topazlabs/image/v1/enhance/async', wanted)));
-  if (!taskId) throw new Error('302.AI 未返回 Topaz 任务编号');
-  return { taskId, image };
+  const wanted = jsonContent(enhancement(sent, size, request.model));
+  const taskId = await submit(post('/topazlabs/image/v1/enhance/async', wanted).then(taskIdIn));
+  return { taskId, sent };
 }
 
-async function follow(apiKey: string, job: Job, root: string, { taskId, image }: Task) {
+/** Some refusals come as sound answers, which say why. */
+function unlessTold(answer: ServiceRecord, otherwise: string): Refusal {
+  const reason = firstText(answer, ...DIALECT.details).slice(0, DIALECT.most);
+  return new Refusal(200, reason ? `302.AI 返回错误：${reason}` : otherwise, firstText(answer, 'code'));
+}
+
+async function follow(apiKey: string, job: Job, root: string, { taskId, sent }: Task) {
   const { signal, tell } = job;
   tell('running', 'Topaz 任务运行中');
   const id = encodeURIComponent(taskId);
   const found = await poll(
     { every: 1800, limit: 5 * 60_000, signal },
     () => topaz302Request(`${root}/topazlabs/image/v1/status/${id}`, { apiKey, signal, limit: 30_000 }),
-    (state) => resultIn(state, image),
+    (state) => resultIn(state, sent),
   );
   const result =
     found ||
-    (await askForResult(`${root}/topazlabs/image/v1/download/${id}`, signal, apiKey).catch((failure) => {
+    (await askForResult(`${root}/topazlabs/image/v1/download/${id}`, { signal, apiKey, sent }).catch((failure) => {
       throw found === null ? leftAlone(new NoAnswer('time-out', failureText(failure))) : failure;
     }));
   if (result.startsWith('data:')) return { dataURL: result, taskId };
@@ -107,28 +112,38 @@ async function follow(apiKey: string, job: Job, root: string, { taskId, image }:
   return { dataURL: await fetchResult(result, job, words), taskId };
 }
 
-function taskIdIn(submitted: Record<string, unknown>): string {
+function taskIdIn(submitted: ServiceRecord): string {
   const names = ['process_id', 'processId'];
-  return firstText(submitted, ...names) || firstText(asRecord(submitted.data), ...names);
+  const taskId = firstText(submitted, ...names) || firstText(asRecord(submitted.data), ...names);
+  if (!taskId) throw unlessTold(submitted, '302.AI 未返回 Topaz 任务编号');
+  return taskId;
 }
 
 /** Where the result lies; empty for a job that is done and does not say it, nothing for one that still runs. */
-function resultIn(state: Record<string, unknown>, uploaded?: string): string | undefined {
+function resultIn(state: ServiceRecord, sent?: string): string | undefined {
   const word = firstText(state, 'status', 'state') || firstText(asRecord(state.data), 'status', 'state');
   if (FAILED.includes(word.toUpperCase())) {
     throw new Error((firstText(state, 'message', 'error') || word).slice(0, DIALECT.most));
   }
-  // The service may also repeat what it was given.
-  const address = findAddresses(state, SEARCH).find((found) => found !== uploaded);
+  const address = resultAddress(state, sent);
   return address ?? (DONE.includes(word.toUpperCase()) ? '' : undefined);
 }
 
+function resultAddress(answer: unknown, sent?: string): string | undefined {
+  return findAddresses(answer, SEARCH).find((found) => found !== sent);
+}
+
+interface Asking extends Pick<Task, 'sent'> {
+  signal: AbortSignal;
+  apiKey: string;
+}
+
 /** The service also hands out a result itself: the picture, or its address. */
-async function askForResult(url: string, signal: AbortSignal, apiKey: string): Promise<string> {
+async function askForResult(url: string, { signal, apiKey, sent }: Asking): Promise<string> {
   const admit = withKey({ engine: ENGINE, apiKey }, url, admitPicture);
   const { status, body } = await download({ url, signal, limit: LIMIT, admit });
   if (status < 300 && imageTypeOf(body)) return toDataURL(body);
-  const [address] = status < 300 ? findAddresses(await recordIn(body), SEARCH) : [];
+  const address = status < 300 ? resultAddress(await recordIn(body), sent) : undefined;
   if (!address) throw new Error('Topaz 任务完成但没有返回图片');
   return address;
 }

@@ -10,7 +10,7 @@ export const SERVICE_MODELS: readonly ModelEntry[] = [
     alias: 'GPT-5.2 Vision',
     vendor: 'openai',
     type: 'vision',
-    idPattern: /^gpt-5\.\d/,
+    idPattern: /^gpt-5\.2/,
     ...CAP_AUTO,
     note: '视觉识别模型，用于空间材质分析，不用于生图。模型名可在设置中修改。',
   },

@@ -5,6 +5,9 @@ import { connectionBroke, NoAnswer, networkFailure } from './no-answer';
 /** A connection that breaks sooner has not brought any work to a server, unless the request is known to have left. */
 const SOONEST_WORK = 5000;
 
+/** So often the upload of a large request is looked at. */
+const BETWEEN_LOOKS = 250;
+
 /** A time limit that ends so many milliseconds late has passed while the computer slept, and the connection with it. */
 const ASLEEP = 5000;
 
@@ -28,7 +31,7 @@ export interface Question {
   headers?: Headers;
   /** With it the request is a POST, else a GET. */
   content?: Content;
-  /** After so many milliseconds in which nothing comes it fails: a large answer on a slow line is not given up. */
+  /** After so many milliseconds in which nothing comes or goes it fails: nothing large is given up on a slow line. */
   limit: number;
   signal?: AbortSignal;
   admit?: Admission;
@@ -45,6 +48,8 @@ export interface Coming {
   type: string;
   /** How the text is written, as the server says; empty when it doesn't. */
   charset: string;
+  /** So many milliseconds lie between the end of the request and the beginning of the answer. */
+  worked: number;
   /** How many bytes are announced; 0 when nobody has said it. */
   length: number;
   /** The body as it comes. The server waits while a part is worked on. */
@@ -159,18 +164,31 @@ function send(
       request.abort();
     };
     signal.addEventListener('abort', end, { once: true });
-    const begun = performance.now();
     let isAnswered = false;
+    let sent = { bytes: 0, at: performance.now() };
+    const look = () => {
+      const { current: bytes = 0 } = request.getUploadProgress();
+      if (bytes === sent.bytes) return;
+      sent = { bytes, at: performance.now() };
+      silence.begin();
+    };
+    const looking = content && setInterval(look, BETWEEN_LOOKS);
+    request.on('close', () => clearInterval(looking));
     request.on('error', (failure) => {
-      const hasLeft = isAnswered || request.getUploadProgress().started || performance.now() - begun > SOONEST_WORK;
+      const { started, current = 0, total = 0 } = request.getUploadProgress();
+      // A server does nothing with half a request.
+      const isSent = started && current >= total;
+      const hasLeft = isAnswered || isSent || performance.now() - sent.at > SOONEST_WORK;
       reject(networkFailure(failure, hasLeft));
     });
     request.on('redirect', (status, _method, next) => resolve({ status, next }));
     request.on('response', (response) => {
       isAnswered = true;
+      clearInterval(looking);
       silence.begin();
       try {
-        resolve(coming(response, { signal, silence }));
+        const worked = Math.round(performance.now() - sent.at);
+        resolve({ worked, ...coming(response, { signal, silence }) });
       } catch (failure) {
         reject(failure);
       }
@@ -179,7 +197,7 @@ function send(
   });
 }
 
-function coming(response: IncomingMessage, waiting: Waiting): Coming {
+function coming(response: IncomingMessage, waiting: Waiting): Omit<Coming, 'worked'> {
   const { statusCode: status, headers } = response;
   const parts = partsOf(response, waiting);
   // Asked for its password, a proxy answers in the server's place.

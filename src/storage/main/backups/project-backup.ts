@@ -15,7 +15,7 @@ import {
 } from '../projects/project-file';
 import { copyProjectTree, surveyProject } from './copy-project';
 import { areNested, assertDiskSpace, realFolder, safeName, timestamp } from './places';
-import { fillFolder } from './unfinished-copies';
+import { makeWhole } from './unfinished-copies';
 
 interface BackupOptions {
   projectPath: string;
@@ -49,7 +49,7 @@ export async function createProjectBackup({
   } catch (failure) {
     throw errorCode(failure) === 'EEXIST' ? new Error('备份文件夹已存在，请稍后重试') : failure;
   }
-  await fillFolder(path, async () => {
+  await makeWhole([path], async () => {
     await copyProjectTree(survey, path, (copied) => copied !== BACKUP_INFO);
     const about = { format: 'virda-project-backup', version: 1, projectId: file.id, projectName: name };
     await writeFlushed(join(path, BACKUP_INFO), JSON.stringify({ ...about, createdAt: now, appVersion }, null, 2));
@@ -79,7 +79,7 @@ export async function restoreProjectBackup({
   const project = { id: randomUUID(), name, path, createdAt: now, lastOpened: now };
   const staging = join(dirname(path), `.vd-restore-${randomUUID()}`);
   await mkdir(staging);
-  await fillFolder(staging, async () => {
+  await makeWhole([staging], async () => {
     await copyProjectTree(survey, staging, (copied) => basename(copied).toLowerCase() !== BACKUP_INFO);
     const content = { ...file, version: 1, ...project, restoredFrom: file.id, restoredAt: now };
     await writeFlushed(projectFilePath(staging), projectFileText(content));

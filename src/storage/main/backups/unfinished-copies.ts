@@ -6,26 +6,27 @@ import { changeJSON, readJSON, userDataPath } from '../../../desktop/main/files'
 import { exists } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
-/** The folders that nobody but a backup or a restore makes. */
-const OWN_NAME = /^\.vd-restore-[\da-f-]{36}$|-备份-\d{8}-\d{6}$/;
-const STAGING = /^\.vd-restore-/;
+/** What nobody but a backup, a restore or an export makes. */
+const OWN_NAME = /^\.vd-restore-[\da-f-]{36}$|-备份-\d{8}-\d{6}$|^[\da-f-]{36}\.tmp$/;
+/** Of these, what has another name once it is whole. */
+const STAGING = /^\.vd-restore-|\.tmp$/;
 
 /**
- * Fills a new folder. When that fails, the folder goes again; when the application ends on the way, or the disk has gone,
- * at a later start.
+ * Makes new folders or files. When that fails, they go again; when the application ends on the way, or the disk has gone, at
+ * a later start.
  */
-export async function fillFolder(path: string, fill: () => Promise<void>): Promise<void> {
-  await note((paths) => [...paths, path]);
+export async function makeWhole(made: readonly string[], make: () => Promise<void>): Promise<void> {
+  await note((paths) => [...paths, ...made]);
   try {
-    await fill();
+    await make();
   } catch (failure) {
-    await remove(path).catch(() => {});
+    for (const path of made) await remove(path).catch(() => {});
     throw failure;
   }
-  await forget(path);
+  await forget(...made);
 }
 
-/** Takes away what backups and restores have left behind that were cut off. */
+/** Takes away what backups, restores and exports have left behind that were cut off. */
 export async function removeUnfinishedCopies(): Promise<void> {
   for (const path of await noted()) {
     inBackground(path, () => removeUnfinished(path)).catch((failure) =>
@@ -53,8 +54,8 @@ async function noted(): Promise<string[]> {
   return Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : [];
 }
 
-function forget(path: string): Promise<void> {
-  return note((paths) => paths.filter((other) => other !== path));
+function forget(...made: readonly string[]): Promise<void> {
+  return note((paths) => paths.filter((path) => !made.includes(String(path))));
 }
 
 async function note(change: (paths: unknown[]) => unknown[]): Promise<void> {
@@ -62,6 +63,6 @@ async function note(change: (paths: unknown[]) => unknown[]): Promise<void> {
     await changeJSON(userDataPath('unfinished-copies.json'), Array.isArray, (paths: unknown[] = []) => change(paths));
   } catch (failure) {
     // The copy may go to a disk that has room.
-    console.warn('[backup] no note of what is being copied', failureText(failure));
+    console.warn('[backup] no note of what is being written', failureText(failure));
   }
 }

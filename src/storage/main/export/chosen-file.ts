@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, type FileHandle, open, rm } from 'node:fs/promises';
+import { copyFile, type FileHandle, open } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
 import { dialog, type SaveDialogOptions } from 'electron';
 import { asFileName } from '../../../contract/file-names';
 import { mainWindow } from '../../../shell/main/window';
+import { makeWhole } from '../backups/unfinished-copies';
 import { exists, flush, moveFile, refusalIn, writeFlushed } from '../durable-files';
 import { stayingHere } from '../open-dialog';
 
@@ -60,12 +61,13 @@ async function inOneStep(path: string, writers: ((temporary: string) => Promise<
   // The folder is the user's own: no file of theirs has this name, and it is short enough wherever `path` is.
   const temporaries = writers.map(() => join(dirname(path), `${randomUUID()}.tmp`));
   try {
-    for (const [place, write] of writers.entries()) await write(temporaries[place] ?? '');
-    for (const [place, temporary] of temporaries.entries()) {
-      await moveFile(temporary, place === 0 ? path : await freePath(path, place + 1));
-    }
+    await makeWhole(temporaries, async () => {
+      for (const [place, write] of writers.entries()) await write(temporaries[place] ?? '');
+      for (const [place, temporary] of temporaries.entries()) {
+        await moveFile(temporary, place === 0 ? path : await freePath(path, place + 1));
+      }
+    });
   } catch (failure) {
-    for (const temporary of temporaries) await rm(temporary, { force: true });
     throw await refusalIn(dirname(path), failure);
   }
 }

@@ -1,9 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
-import { open, rm } from 'node:fs/promises';
+import { open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { dialog } from 'electron';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { removeUnfinishedCopies } from '../backups/unfinished-copies';
 import { newUserData } from '../test-user-data';
 import { exportPDF, takePage } from './pdf';
 import { exportPicture } from './picture-file';
@@ -97,6 +98,22 @@ test('what is no picture, a cancelled dialog and a folder that has gone leave no
   userSaves('taken.png');
   expect(await exportPicture(png)).toBeNull();
   expect(readdirSync(folder).filter((name) => name !== 'user-data')).toEqual(['taken.png']);
+});
+
+test('what the end of the application has cut off is gone from the folder of the user after the next start', async () => {
+  const moving = new Promise<void>((resolve) => {
+    vi.mocked(rename).mockImplementationOnce(() => {
+      resolve();
+      return new Promise(() => {});
+    });
+  });
+  userSaves('客厅.png');
+  void exportPicture(png);
+  await moving;
+  const files = () => readdirSync(folder).filter((name) => name !== 'user-data');
+  expect(files()).toEqual([expect.stringMatching(/\.tmp$/)]);
+  await removeUnfinishedCopies();
+  await vi.waitFor(() => expect(files()).toEqual([]));
 });
 
 test('a web page is written with its parts in their places; one without content is refused', async () => {

@@ -18,6 +18,9 @@ const WELCOME_QUOTE_CACHE = 'vd_daily_design_quote_v1';
 const SYSTEM =
   '你是室内设计工作室的中文文案编辑。只输出一句简洁、克制、有设计思考的中文短句，不解释，不使用 Markdown，不署名。';
 
+/** What a model thinks counts, too. */
+const MOST_WORDS = 1500;
+
 let writeQuote: QuoteWriter | null = null;
 
 /** The days for which an engine has been asked, whatever came of it. */
@@ -41,7 +44,7 @@ export async function ensureWelcomeQuote(): Promise<void> {
   welcomeQuoteAttempted.add(date);
   const user = `今天是 ${date}。请围绕空间、光影、材质、秩序、生活或人与空间的关系，生成一句新的设计金句。要求 12 到 26 个汉字，不复用常见网络套话。`;
   try {
-    const text = normalizeGeneratedQuote(await writeQuote({ system: SYSTEM, user, maxTokens: 90 }));
+    const text = normalizeGeneratedQuote(await writeQuote({ system: SYSTEM, user, maxTokens: MOST_WORDS }));
     if (!text) return;
     localStorage.setItem(WELCOME_QUOTE_CACHE, JSON.stringify({ date, text, source: 'online', updatedAt: Date.now() }));
   } catch (failure) {

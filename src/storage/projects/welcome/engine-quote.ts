@@ -1,3 +1,4 @@
+import { askAndLog } from '../../../orders/log/logged-words';
 import { loadConfigs } from '../../../providers/engine-configs';
 import type { EngineId } from '../../../providers/registry/engine-ids';
 import { PROVIDERS } from '../../../providers/registry/engines';
@@ -14,12 +15,12 @@ export async function writeQuoteByEngine({ system, user, maxTokens }: QuoteQuest
   if (!engine) return '';
   const { quoteModel, model, visionModel } = configs[engine] ?? {};
   const usual = engine === 'dazevi' ? visionModel || PROVIDERS.dazevi.visionModel : model || PROVIDERS[engine].model;
-  return chat(engine, {
-    model: quoteModel || usual,
-    maxTokens,
-    messages: [
-      { role: 'system', content: system },
-      { role: 'user', content: user },
-    ],
-  });
+  const wanted = quoteModel || usual;
+  const messages = [
+    { role: 'system' as const, content: system },
+    { role: 'user' as const, content: user },
+  ];
+  return askAndLog({ engineId: engine, model: wanted ?? '', what: '每日金句' }, (delivery) =>
+    chat(engine, { model: wanted, maxTokens, messages, delivery }),
+  );
 }

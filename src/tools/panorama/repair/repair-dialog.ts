@@ -1,7 +1,11 @@
 import './repair-dialog.css';
 import { html, nothing } from 'lit-html';
 import { choice } from '../../../canvas/editing/controls/choice';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../../canvas/editing/history/creation';
 import { addImage } from '../../../canvas/kinds/image/add-image';
+import { cardWidth } from '../../../canvas/kinds/image/image-node';
+import { afterMutation } from '../../../canvas/stage/after-mutation';
+import { NODE_CARD_H } from '../../../canvas/stage/constants';
 import { mediaOutputDataURL, shownPicture } from '../../../canvas/stage/media/outputs';
 import { cancelNodeWork, followNodeWork, workOn } from '../../../canvas/stage/node-work/node-work';
 import { type ProjectScope, projectScope } from '../../../canvas/stage/project-scope';
@@ -9,13 +13,14 @@ import { say } from '../../../canvas/stage/say';
 import { failureText } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
 import { hasKey } from '../../../generation/controls/ask-for-key';
+import type { ErrorNode } from '../../../orders/failed/error-node';
 import { readImageSize } from '../../../providers/pictures/upload';
 import { askAppConfirm, closeButton, openDialog } from '../../../shell/dialogs';
 import { lasting } from '../../../shell/lasting-work';
 import { sourceOf, type ToolNode } from '../../tool-node';
 import { inPanoramaWorker } from './aside';
 import { type PanoramaRepairOption, panoramaRepairOptions, workflowOption } from './options';
-import { describeRepaired, placeRepaired } from './results';
+import { describeRepaired, placeOfRepaired } from './results';
 import { isExactPanorama, type Panorama, repairPoles } from './run-poles';
 import type { SeamMode } from './seam';
 import { openPanoramaRunningHubConfig } from './workflow-dialog';
@@ -31,14 +36,14 @@ const SEAMS: Readonly<Record<SeamMode, { label: string; save: string }>> = {
 /** Those whose panorama is being read: a second press opens no second dialog. */
 const opening = new Set<ToolNode>();
 
-/** Lets the user repair the panorama that is connected to a card. */
-export async function openPanoramaRepair(card: ToolNode): Promise<void> {
+/** Lets the user repair the panorama that is connected to a card. `again` is the card of an earlier try that has failed. */
+export async function openPanoramaRepair(card: ToolNode, again?: ErrorNode): Promise<void> {
   const scope = projectScope();
   if (card.vdToolKind !== 'panorama' || !scope || opening.has(card)) return;
   opening.add(card);
   try {
     const [panorama, local] = await Promise.all([readPanorama(card), request('local-lama:status').catch(() => null)]);
-    if (scope.isOpen()) openOn(scope, card, panorama, panoramaRepairOptions(local));
+    if (scope.isOpen()) openOn(scope, card, panorama, { offered: panoramaRepairOptions(local), again });
   } catch (failure) {
     say(failureText(failure), true);
   } finally {
@@ -57,7 +62,12 @@ async function readPanorama(card: ToolNode): Promise<Panorama> {
   return { picture, address, size: { width: size.w, height: size.h } };
 }
 
-function openOn(scope: ProjectScope, card: ToolNode, panorama: Panorama, offered: PanoramaRepairOption[]): void {
+interface Repairing {
+  offered: PanoramaRepairOption[];
+  again?: ErrorNode;
+}
+
+function openOn(scope: ProjectScope, card: ToolNode, panorama: Panorama, { offered, again }: Repairing): void {
   const { address, size } = panorama;
   const isExact = isExactPanorama(size);
   let options = offered;
@@ -150,7 +160,7 @@ function openOn(scope: ProjectScope, card: ToolNode, panorama: Panorama, offered
   async function save(): Promise<void> {
     draw(() => ([doing, status] = ['save', '正在保存…']));
     try {
-      await lasting({ scope, running: 1, job: '全景修复' }, savePanoramaRepairResult(scope, card, address, mode));
+      await lasting({ scope, running: 1, job: '全景修复' }, savePanoramaRepairResult(scope, card, panorama, mode));
       close();
     } catch (failure) {
       say(`全景快速修复失败：${failureText(failure)}`, true);
@@ -170,10 +180,10 @@ function openOn(scope: ProjectScope, card: ToolNode, panorama: Panorama, offered
   async function repair(): Promise<void> {
     if (!chosen || doing) return;
     draw(() => ([doing, isCancelling] = ['poles', false]));
-    const { ending } = await repairPoles(card, panorama, chosen);
+    const { ending, message } = await repairPoles(card, panorama, chosen, again);
     doing = null;
     if (ending === 'made' || ending === 'waiting') close();
-    else draw();
+    else draw(() => (status = message));
   }
 
   function cancel(): void {
@@ -186,13 +196,20 @@ function openOn(scope: ProjectScope, card: ToolNode, panorama: Panorama, offered
 async function savePanoramaRepairResult(
   scope: ProjectScope,
   card: ToolNode,
-  address: string,
+  { address, size }: Panorama,
   mode: SeamMode,
 ): Promise<void> {
   const label = `全景修复 · ${SEAMS[mode].label}`;
+  const capture = beginCreationCapture();
+  const at = placeOfRepaired(card, { width: cardWidth(size.width, size.height), height: NODE_CARD_H });
   const repaired = await inPanoramaWorker('repairSeam', { address, mode });
   const file = new File([repaired], `${label}.png`, { type: repaired.type });
-  await placeRepaired(scope, label, () => addImage(scope, file, () => describeRepaired(scope, card, label)));
+  const { node } = await addImage(scope, file, () => ({ ...describeRepaired(card, label), ...at }));
+  if (node) {
+    addToCapture(capture, node);
+    commitCreationCapture(capture, '全景修复');
+    afterMutation(`${label}已生成`);
+  } else say(`「${scope.project.name}」${label}已生成`);
 }
 
 function keyOf({ engineId, model }: PanoramaRepairOption): string {

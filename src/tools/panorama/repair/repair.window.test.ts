@@ -111,7 +111,8 @@ test.each([
   await openRepair();
   await button('智能修复').click();
   await vi.waitFor(() => expect(toasts().at(-1)).toContain(reason));
-  expect([made().length, canvasNodes().length]).toEqual([0, 2]);
+  // It may have been billed: a card says so for as long as the user wants.
+  expect([made().length, canvasNodes().length]).toEqual([0, 3]);
   await vi.waitFor(() => expect(engine.kept.size).toBe(0));
   await expect.element(button('智能修复')).toBeEnabled();
 });

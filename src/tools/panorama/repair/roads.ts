@@ -1,11 +1,12 @@
 import type { PanoramaRequest, TaskProgressEvent } from '../../../contract/image-services';
-import type { DeliveryId } from '../../../contract/services';
 import { request } from '../../../desktop/seam';
 import { EngineError } from '../../../providers/engine-error';
 import { getSizes, inpaintRouteFor } from '../../../providers/registry/capabilities';
 import { aliasOf } from '../../../providers/registry/model-names';
+import type { PaidWaiting } from '../../../providers/requests/answers';
 import { generate } from '../../../providers/requests/generate';
 import { nearestShape } from '../../../providers/requests/nearest-shape';
+import { answerOfJob } from '../../../providers/requests/refusal';
 import { REF_UPLOAD_MAX_SIDE } from '../../../providers/requests/small-pictures';
 import { type Frame, frameAround } from '../../masked-edit/frame';
 import { ERASE, type PanoramaRepairOption } from './options';
@@ -13,9 +14,7 @@ import { poleRepairPrompt } from './pole-prompt';
 import type { SheetForm } from './repair-worker';
 import { readPanoramaRunningHubConfig } from './workflow';
 
-interface Asking {
-  delivery: DeliveryId;
-  signal: AbortSignal;
+interface Asking extends PaidWaiting {
   progress(news: TaskProgressEvent): void;
 }
 
@@ -45,8 +44,8 @@ export function roadOf({ engineId, model }: PanoramaRepairOption, size: number):
       frame,
       forms: ['short', 'mask'],
       async ask([imageDataURL, maskDataURL], { delivery, ...waiting }) {
-        const answer = await request('replicate:lama-repair', { imageDataURL, maskDataURL, delivery }, waiting);
-        return addressIn(answer, 'Replicate LaMa 修复失败');
+        const asking = request('replicate:lama-repair', { imageDataURL, maskDataURL, delivery }, waiting);
+        return addressIn(await answerOfJob('replicate', asking), 'Replicate LaMa 修复失败');
       },
     };
   }
@@ -61,7 +60,8 @@ export function roadOf({ engineId, model }: PanoramaRepairOption, size: number):
       async ask([imageDataURL, maskDataURL, foregroundDataURL], { delivery, ...waiting }) {
         const pictures = { imageDataURL, maskDataURL, foregroundDataURL };
         const order = { ...pictures, model, prompt: poleRepairPrompt('mask'), delivery };
-        return addressIn(await request('bailian:panorama-repair', order, waiting), '阿里云全景智能修复失败');
+        const asking = request('bailian:panorama-repair', order, waiting);
+        return addressIn(await answerOfJob('bailian', asking), '阿里云全景智能修复失败');
       },
     };
   }
@@ -77,8 +77,8 @@ export function roadOf({ engineId, model }: PanoramaRepairOption, size: number):
       async ask([imageDataURL, maskDataURL], { delivery, ...waiting }) {
         const prompt = poleRepairPrompt(hasMask ? 'mask' : 'marked');
         const order: PanoramaRequest = { imageDataURL, maskDataURL, prompt, delivery };
-        const answer = await request('runninghub:panorama-repair', { ...workflow, ...order }, waiting);
-        return addressIn(answer, 'RunningHub 工作流没有返回图片');
+        const asking = request('runninghub:panorama-repair', { ...workflow, ...order }, waiting);
+        return addressIn(await answerOfJob('runninghub', asking), 'RunningHub 工作流没有返回图片');
       },
     };
   }
@@ -114,8 +114,7 @@ function engineRoad(engine: string, model: string, { width, height }: { width: n
   };
 }
 
-function addressIn(answer: { ok: true; dataURL: string } | { ok: false; message: string }, failed: string): string {
-  if (!answer.ok) throw new Error(answer.message || failed);
-  if (!answer.dataURL) throw new EngineError('no-picture', failed, true);
-  return answer.dataURL;
+function addressIn({ dataURL }: { dataURL: string }, failed: string): string {
+  if (!dataURL) throw new EngineError('no-picture', failed, true);
+  return dataURL;
 }

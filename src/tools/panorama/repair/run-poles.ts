@@ -1,31 +1,26 @@
-import { addImage } from '../../../canvas/kinds/image/add-image';
 import { cardWidth } from '../../../canvas/kinds/image/image-node';
 import { NODE_CARD_H } from '../../../canvas/stage/constants';
 import { readShownPicture, type ShownPicture } from '../../../canvas/stage/media/outputs';
 import type { Size } from '../../../canvas/stage/media/pictures';
-import { beginNodeWork, type OngoingWork } from '../../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../../canvas/stage/node-work/work-outcome';
-import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import type { TaskProgressEvent } from '../../../contract/image-services';
-import { failureText } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
 import { hasKey } from '../../../generation/controls/ask-for-key';
-import { placeBeside, placeErrorCard } from '../../../orders/failed/error-cards';
+import type { ErrorNode } from '../../../orders/failed/error-node';
 import { registerFinish } from '../../../orders/finishing';
-import type { Placed } from '../../../orders/order';
-import { orderPicture } from '../../../orders/orders';
+import type { Asked } from '../../../orders/runs/make-picture';
+import { runOrders } from '../../../orders/runs/run-orders';
+import { failureWords } from '../../../orders/runs/tally';
 import type { Step } from '../../../orders/steps';
-import { Undelivered } from '../../../orders/undelivered';
 import { EngineError } from '../../../providers/engine-error';
 import { pngDataURL, readImageSize } from '../../../providers/pictures/upload';
-import { lasting } from '../../../shell/lasting-work';
 import { absolute } from '../../../shell/workers/job-worker';
 import type { ToolNode } from '../../tool-node';
 import { inPanoramaWorker } from './aside';
 import type { PanoramaRepairOption } from './options';
 import type { SentPoles } from './repair-worker';
-import { describeRepaired, placeRepaired } from './results';
+import { describeRepaired, placeOfRepaired } from './results';
 import { roadOf } from './roads';
 import { readPanoramaRunningHubConfig } from './workflow';
 import { openPanoramaRunningHubConfig } from './workflow-dialog';
@@ -69,121 +64,118 @@ export function startPoleRepairs(): void {
   });
 }
 
-/** Has the poles of a panorama repaired, and puts it beside its tool. The work's words tell how it goes. */
+/**
+ * Has the poles of a panorama repaired, and puts it beside its tool. The work's words tell how it goes. `again` is the card of
+ * an earlier try.
+ */
 export async function repairPoles(
   card: ToolNode,
   panorama: Panorama,
   option: PanoramaRepairOption,
+  again?: ErrorNode,
 ): Promise<WorkOutcome> {
-  if (!isExactPanorama(panorama.size)) return refuse('智能极点修复需要完整的 2:1 等距柱状全景图');
-  if (option.engineId === 'runninghub-workflow' && !readPanoramaRunningHubConfig().appId) {
+  const { size } = panorama;
+  const { engineId, model } = option;
+  if (!isExactPanorama(size)) return refuse('智能极点修复需要完整的 2:1 等距柱状全景图');
+  if (engineId === 'runninghub-workflow' && !readPanoramaRunningHubConfig().appId) {
     if (!(await openPanoramaRunningHubConfig())) return outcomeOf(newCount(), '已取消全景 AI 修复', true);
   }
-  const work = beginNodeWork(card, { busy: '正在修复这张全景' });
-  if ('ending' in work) return work;
-  const count = newCount();
-  const stages = stagesOf(work);
-  try {
-    const repair = option.engineId === 'local-lama' ? repairHere : orderRepair;
-    const running = { scope: work.scope, running: 1, job: '全景修复' };
-    const carryOut = () => repair(card, panorama, option, { work, stages });
-    const { id } = await lasting(running, placeRepaired(work.scope, LABEL, carryOut));
-    count.made.push(id);
-    return outcomeOf(count, `${LABEL}已生成`);
-  } catch (failure) {
-    if (failure instanceof Undelivered) count.waiting.push(failure.order);
-    else if (work.signal.aborted) {
-      say('已取消全景 AI 修复');
-      return outcomeOf(count, '已取消全景 AI 修复', true);
-    } else count.failed = 1;
-    const state = count.failed ? '全景 AI 修复失败' : '修复已完成，还没有送到画布';
-    const message = `${state}：${failureText(failure)}`;
-    say(message, true);
-    return outcomeOf(count, message);
-  } finally {
-    stages.end();
-    work.end('');
-  }
-}
-
-interface Running {
-  work: OngoingWork;
-  stages: ReturnType<typeof stagesOf>;
-}
-
-/** Tells with every second who works, and at what. */
-function stagesOf(work: OngoingWork) {
-  let [model, stage] = ['', ''];
-  const tell = () => {
-    const seconds = Math.floor((performance.now() - work.began) / 1000);
-    work.say(`${seconds}s · ${model} · ${stage}`);
-  };
-  const timer = setInterval(tell, 250);
-  return {
-    /** `by` is who works from now on. */
-    begin(next: string, by = model) {
-      [model, stage] = [by, next];
-      tell();
+  const shape = { width: cardWidth(size.width, size.height), height: NODE_CARD_H };
+  const recipe: PoleRecipe = { repairsPoles: true, engineId, model };
+  let [by, stage] = ['', ''];
+  return runOrders({
+    node: card,
+    job: { busy: '正在修复这张全景' },
+    kind: '全景修复',
+    step: '全景修复',
+    count: 1,
+    again: again && [again],
+    tasks: [
+      {
+        size: shape,
+        at: placeOfRepaired(card, shape),
+        verb: '全景修复中',
+        recipe,
+        again,
+        prepare({ say: tell }) {
+          const stages: Stages = (next, label = by) => {
+            [by, stage] = [label, next];
+            tell(`0s · ${by} · ${stage}`);
+          };
+          return engineId === 'local-lama' ? askHere(panorama, stages) : askService(panorama, option, stages);
+        },
+        describe: () => describeRepaired(card, LABEL),
+      },
+    ],
+    words: {
+      going: (_, seconds) => `${Math.floor(seconds)}s · ${by} · ${stage}`,
+      ended(tally, isCancelled) {
+        if (isCancelled) return '已取消全景 AI 修复';
+        if (tally.made.length) return `${LABEL}已生成`;
+        return failureWords(tally, tally.waiting.length ? '修复已完成，还没有送到画布' : '全景 AI 修复失败');
+      },
+      failed: '全景 AI 修复失败',
     },
-    end: () => clearInterval(timer),
-  };
+  });
 }
 
-/** On this computer, all of the panorama is repaired at once. */
-async function repairHere(card: ToolNode, { address, size }: Panorama, _: unknown, running: Running): Promise<Placed> {
-  const { work, stages } = running;
-  stages.begin('生成遮罩', '本地 LaMa');
+/** What a card keeps of a repair that has failed. */
+interface PoleRecipe extends Pick<PanoramaRepairOption, 'engineId' | 'model'> {
+  repairsPoles: true;
+}
+
+/** Tells what is being done now, and by whom from now on. */
+type Stages = (stage: string, by?: string) => void;
+
+/** On this computer, all of the panorama is repaired at once, and nobody is paid. */
+async function askHere({ address, size }: Panorama, stages: Stages): Promise<Asked> {
+  stages('生成遮罩', '本地 LaMa');
   const imageDataURL = /^data:image\/(png|jpe?g|webp)/i.test(address) ? address : await pngDataURL(address);
-  const progress = ({ message, phase }: TaskProgressEvent) => stages.begin(message || phase || '本地 LaMa 运行中');
-  const wanted = { imageDataURL, radius: RADIUS };
-  const answer = await request('local-lama:panorama-repair', wanted, { signal: work.signal, progress });
-  if (!answer.ok) throw new Error(answer.message || '本地 LaMa 修复失败');
-  if (answer.warning) say(answer.warning, true);
-  const made = await readImageSize(absolute(answer.dataURL));
-  if (made?.w !== size.width || made.h !== size.height) {
-    throw new Error('本地 LaMa 返回尺寸与原全景不一致，已停止保存');
-  }
-  return addImage(work.scope, answer.dataURL, () => describeRepaired(work.scope, card, LABEL));
+  return {
+    engineId: 'local-lama',
+    isFree: true,
+    async request({ signal }) {
+      const progress = ({ message, phase }: TaskProgressEvent) => stages(message || phase || '本地 LaMa 运行中');
+      const answer = await request(
+        'local-lama:panorama-repair',
+        { imageDataURL, radius: RADIUS },
+        { signal, progress },
+      );
+      if (!answer.ok) throw new Error(answer.message || '本地 LaMa 修复失败');
+      if (answer.warning) say(answer.warning, true);
+      const made = await readImageSize(absolute(answer.dataURL));
+      if (made?.w !== size.width || made.h !== size.height) {
+        throw new Error('本地 LaMa 返回尺寸与原全景不一致，已停止保存');
+      }
+      return answer.dataURL;
+    },
+  };
 }
 
 /** Services get nothing but the views of the poles. */
-async function orderRepair(
-  card: ToolNode,
+async function askService(
   { picture, address, size: full }: Panorama,
   option: PanoramaRepairOption,
-  { work, stages }: Running,
-): Promise<Placed> {
-  const { scope, signal } = work;
+  stages: Stages,
+): Promise<Asked> {
   const size = full.width > 4096 ? 1024 : 768;
   const road = roadOf(option, size);
-  if (!hasKey(road.engine)) throw new Error(road.noKey);
+  const { engine, frame, forms } = road;
+  if (!hasKey(engine)) throw new Error(road.noKey);
   if (!picture) throw new Error('这张全景还不是画布上的图片，请先保存为图片');
-  stages.begin('校正接缝并投影上下极点', road.label);
-  const { frame, forms } = road;
+  stages('校正接缝并投影上下极点', road.label);
   const pictures = await inPanoramaWorker('polesOf', { address, size, frame, forms });
-  signal.throwIfAborted();
-
-  stages.begin('上传极点小块');
-  const describe = () => describeRepaired(scope, card, LABEL);
-  const shape = { width: cardWidth(full.width, full.height), height: NODE_CARD_H };
+  stages('上传极点小块');
+  const progress = ({ message, phase }: TaskProgressEvent) => stages(message || phase || '运行中');
   const finish: PutPolesBack = { step: 'put-poles-back', picture, size, frame };
-  const cost = { engineId: road.engine, model: option.model };
-  const progress = ({ message, phase }: TaskProgressEvent) => stages.begin(message || phase || '运行中');
-  const make = async (delivery: string) => {
-    const made = await road.ask(pictures, { delivery, signal, progress });
-    stages.begin('模型已返回 · 回投极点');
-    return made;
+  return {
+    engineId: engine,
+    model: option.model,
+    finish,
+    async request(waiting) {
+      const made = await road.ask(pictures, { ...waiting, progress });
+      stages('模型已返回 · 回投极点');
+      return made;
+    },
   };
-  try {
-    return await orderPicture(scope, { describe, card: shape, recipe: cost, cost, finish }, make);
-  } catch (failure) {
-    if (failure instanceof Undelivered) await leaveWord(scope, card, shape, failure);
-    throw failure;
-  }
-}
-
-/** By a card, what has been paid for can still be had. */
-async function leaveWord(scope: ProjectScope, card: ToolNode, shape: Size, failure: Undelivered): Promise<void> {
-  const { x = 0, y = 0 } = describeRepaired(scope, card, LABEL);
-  await placeErrorCard(scope, { box: () => placeBeside(scope, { x, y, ...shape }), failure, sourceId: card.vdId });
 }

@@ -5,7 +5,6 @@ import { roomWorkedIn } from '../../../graph/connected';
 import { freePicturePort, graphPortForConnection } from '../../../graph/connection-rules';
 import type { CanvasNode, GivenPictures, NodeKind } from '../../../stage/node-kinds';
 import { nodeById } from '../../../stage/node-list';
-import { currentRoom } from '../../../stage/state-sections';
 import { fastVisualNodeRect } from '../../../stage/view/boxes';
 import { findFreeNodePlacement } from '../../../stage/view/free-place';
 import type { ImageNode } from '../image-node';
@@ -50,5 +49,5 @@ export function placeBefore(target: CanvasNode, picture: ImageNode): void {
   const beside = { x: x - AWAY - picture.width() / 2, y: y + height / 2 - picture.height() / 2 };
   const place = findFreeNodePlacement(beside, picture.width(), picture.height(), { moving: picture });
   picture.position({ x: Math.round(place.x), y: Math.round(place.y) });
-  picture.vdRoom = roomWorkedIn(target) || currentRoom();
+  picture.vdRoom = roomWorkedIn(target) || picture.vdRoom;
 }

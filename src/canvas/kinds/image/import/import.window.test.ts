@@ -7,6 +7,7 @@ import { canvasNodes, nodes } from '../../../stage/node-list';
 import { changeProject, projectScope } from '../../../stage/project-scope';
 import { selection } from '../../../stage/selection';
 import { layers, mount } from '../../../stage/stage';
+import { setCurrentRoom } from '../../../stage/state-sections';
 import { type Box, fastVisualNodeRect, isWithin, sharedBox, stageBox, unionOf } from '../../../stage/view/boxes';
 import { seenWorld } from '../../../stage/view/on-screen';
 import { setView } from '../../../stage/view/view';
@@ -68,9 +69,11 @@ const covered = (all: Box[]) => all.filter((box) => all.some((other) => other !=
 
 const labels = () => nodes.map(({ sceneNode }) => sceneNode.vdLabel);
 
-test('dropped photographs lie side by side where they were dropped, and are one undo step', async () => {
+test('dropped photographs lie side by side where they were dropped, have no room, and are one undo step', async () => {
+  setCurrentRoom('客厅');
   drop(await pictures([300, 200], [200, 200], [100, 200]));
   await until(() => expect(toasts()).toEqual(['已导入 3 张并排开展开']));
+  expect(nodes.map(({ sceneNode }) => sceneNode.vdRoom)).toEqual(['', '', '']);
   const [first, second, third] = boxes();
   expect(boxes().map(({ width, height }) => [width, height])).toEqual([
     [612, 408],

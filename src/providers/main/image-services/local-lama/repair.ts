@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ImageServiceRequests } from '../../../../contract/image-services';
 import { clamp } from '../../../../contract/numbers';
+import { failureText } from '../../../../contract/plain';
+import { userDataPath } from '../../../../desktop/main/files';
 import { type Job, type Reporting, runJob } from '../jobs';
 import { bytesOf, fileName, isPictureOfType } from '../pictures';
 import { findRuntime, type LamaRuntime, NOT_INSTALLED } from './runtime';
@@ -17,6 +18,26 @@ const SEAM_PROGRAM =
   '_correct_center_seam(Path(sys.argv[1]), Path(sys.argv[2]))';
 const FALLBACK = 'IOPaint 精修未完成，已回退到 ONNX 快速模式';
 
+/** The repairs under way. Their programs and pictures go with the application. */
+const running = new Set<Promise<unknown>>();
+const leaving = new AbortController();
+
+export async function endLocalRepairs(): Promise<void> {
+  leaving.abort();
+  await Promise.allSettled(running);
+}
+
+/** A crash leaves the pictures of its repairs. */
+export async function removeLeftRepairs(): Promise<void> {
+  await rm(workFolder(), { recursive: true, force: true }).catch((failure) =>
+    console.warn('[services] pictures of a repair are still there', failureText(failure)),
+  );
+}
+
+function workFolder(): string {
+  return userDataPath('lama-work');
+}
+
 /** Repairs the poles of a panorama on this machine. Fails only when the disk does, or when nobody wants it any more. */
 export async function repairLocally(request: Repair['payload'], work: Reporting): Promise<Repair['answer']> {
   const { imageDataURL = '' } = request;
@@ -25,15 +46,28 @@ export async function repairLocally(request: Repair['payload'], work: Reporting)
   if (!isPictureOfType(imageDataURL, ['png', 'jpg', 'jpeg', 'webp'])) {
     return { ok: false, message: '本地 LaMa 图片必须是 PNG、JPEG 或 WebP data URL' };
   }
-  const folder = await mkdtemp(join(tmpdir(), 'virda-lama-'));
+  const repairing = repairThere(runtime, imageDataURL, request.radius, {
+    ...work,
+    signal: AbortSignal.any([work.signal, leaving.signal]),
+  });
+  running.add(repairing);
+  return repairing.finally(() => running.delete(repairing));
+}
+
+async function repairThere(
+  runtime: LamaRuntime,
+  imageDataURL: string,
+  radius: number | undefined,
+  work: Reporting,
+): Promise<Repair['answer']> {
+  await mkdir(workFolder(), { recursive: true });
+  const folder = await mkdtemp(join(workFolder(), 'repair-'));
   try {
     const input = join(folder, fileName(imageDataURL, 'panorama'));
     await writeFile(input, bytesOf(imageDataURL));
     const output = join(folder, 'panorama-repaired.png');
     const files = { input, seam: join(folder, 'panorama-seam.png'), output };
-    const answer = await runJob(work, '本地 LaMa 修复失败', (job) =>
-      repair(job, runtime, files, clampRadius(request.radius)),
-    );
+    const answer = await runJob(work, '本地 LaMa 修复失败', (job) => repair(job, runtime, files, clampRadius(radius)));
     if (!answer.ok) return answer;
     return { ...answer, dataURL: `data:image/png;base64,${await readFile(output, 'base64')}` };
   } finally {

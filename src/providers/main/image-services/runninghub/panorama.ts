@@ -7,7 +7,7 @@ import { beginJob, type Job, type Reporting, resumeJob } from '../jobs';
 import { fetchResult } from '../pictures';
 import { poll } from '../poll';
 import { firstText, type ServiceRecord } from '../service-record';
-import { submit } from '../submit';
+import { outOfSight, submit } from '../submit';
 import {
   type Ask,
   fileNameIn,
@@ -59,7 +59,9 @@ async function order(request: Repair['payload'], { signal, tell }: Job, ask: Ask
     usePersonalQueue: String(usePersonalQueue),
   });
   const path = `/openapi/v2/run/ai-app/${encodeURIComponent(appId)}`;
-  return taskIdIn(await submit(ask(path, { content, limit: LIMIT, signal })));
+  signal.throwIfAborted();
+  // From here on it may be paid for: a cancel waits until the task has a name by which it can be had.
+  return submit(ask(path, { content, limit: LIMIT }).then(taskIdIn));
 }
 
 async function follow(taskId: string, job: Job, ask: Ask) {
@@ -72,7 +74,8 @@ async function follow(taskId: string, job: Job, ask: Ask) {
     tell('running', state || '运行中', { taskId });
     return resultIn(task, state);
   });
-  if (!url) throw new NoAnswer('time-out', 'RunningHub 全景修复超过 15 分钟，请稍后在 RunningHub 任务列表查看');
+  if (!url)
+    throw outOfSight(new NoAnswer('time-out', 'RunningHub 全景修复超过 15 分钟，请稍后在 RunningHub 任务列表查看'));
 
   tell('download', '下载修复结果', { taskId });
   const words = { refused: '下载修复结果失败', noPicture: 'RunningHub 返回的结果不是图片' };

@@ -62,7 +62,8 @@ export function taskIdIn(submitted: ServiceRecord): string {
   const taskId = firstText(submitted, 'taskId');
   if (taskId) return taskId;
   const reason = firstText(submitted, 'errorMessage', 'errorCode').slice(0, 180);
-  throw new Error(`RunningHub 未返回任务编号${reason && `：${reason}`}`);
+  const message = `RunningHub 未返回任务编号${reason && `：${reason}`}`;
+  throw new Refusal(200, message, firstText(submitted, 'errorCode'));
 }
 
 /** The states of a task that has come to nothing, in the words of all versions of the service. */

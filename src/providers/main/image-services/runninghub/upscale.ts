@@ -7,13 +7,14 @@ import { findAddresses } from '../find-addresses';
 import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText, Refusal, type ServiceRecord } from '../service-record';
-import { submit } from '../submit';
+import { outOfSight, submit, TOO_MANY } from '../submit';
 import {
   type Ask,
   fileNameIn,
   type JobDialect,
   requestsOf,
   resultsOf,
+  taskIdIn,
   uploadToRunningHub,
   workflowFailure,
 } from './request';
@@ -62,7 +63,8 @@ async function picturesOf(taskId: string, ask: Ask, signal: AbortSignal): Promis
       return {};
     });
   const urls = await poll({ every: 3000, limit: 15 * 60_000, signal }, read, resultsIn);
-  if (!urls) throw new NoAnswer('time-out', 'RunningHub 放大等待超过 15 分钟，请稍后在 RunningHub 任务列表查看');
+  if (!urls)
+    throw outOfSight(new NoAnswer('time-out', 'RunningHub 放大等待超过 15 分钟，请稍后在 RunningHub 任务列表查看'));
   return urls;
 }
 
@@ -77,24 +79,15 @@ function inputs(image: string, side: number) {
 /** Orders the work, and waits for a place when the queue is full: then nothing has been ordered. */
 async function order(ask: Ask, path: string, nodeInfoList: object[], signal: AbortSignal): Promise<string> {
   const content = jsonContent({ nodeInfoList });
-  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-    if (attempt > 0) await pause(2000 + attempt * 4000, signal);
-    const answer = await submit(ask(path, { content, limit: LIMIT, signal })).catch((failure) => {
-      const isRefused = failure instanceof Refusal && isQueueFull(failure.message);
-      if (attempt === ATTEMPTS - 1 || !isRefused) throw failure;
-    });
-    const taskId = answer && firstText(answer, 'taskId');
-    if (taskId) return taskId;
-    if (answer && !isQueueFull(`${firstText(answer, 'errorCode')} ${firstText(answer, 'errorMessage')}`)) {
-      const reason = firstText(answer, 'errorMessage') || JSON.stringify(answer).slice(0, 180);
-      throw new Error(`RunningHub 提交失败：${reason}`);
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await submit(ask(path, { content, limit: LIMIT, signal }).then(taskIdIn));
+    } catch (failure) {
+      const isFull = failure instanceof Refusal && failure.status === TOO_MANY;
+      if (!isFull || attempt === ATTEMPTS) throw failure;
     }
+    await pause(2000 + attempt * 4000, signal);
   }
-  throw new Error('RunningHub 未返回任务编号');
-}
-
-function isQueueFull(words: string): boolean {
-  return /\b(421|429|414)\b|queue|并发/i.test(words);
 }
 
 function resultsIn(task: ServiceRecord): string[] | undefined {

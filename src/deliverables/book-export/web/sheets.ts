@@ -1,0 +1,37 @@
+import type { Box } from '../../../canvas/stage/view/box';
+import { arrangePage } from '../../books/pages/arranging';
+
+/** What a page of the book has on a sheet of paper that lies across, in the units of books. The styles have the same shape. */
+const SHEET = { width: 1460, height: 802, gap: 16, strip: 44, column: 320 };
+/** How large characters are there, and how far the lines of a text are apart. */
+const [CHARACTER, LINE, TITLE] = [21, 36, 31];
+/** What a title takes beside its lines. */
+const ABOVE = 60;
+/** In a narrower place, the text stands below its title. */
+const COLUMN = 840;
+const BESIDE_TITLE = 0.66;
+
+/** Where pictures and words stand when the page is printed: as in the book, however the browser shows them. */
+export function onSheet(shapes: readonly number[], { title, body }: { title: string; body: string }) {
+  const linesIn = (text: string, size: number, width: number) => Math.ceil((text.length * size) / width);
+  return arrangePage(shapes, {
+    ...SHEET,
+    wordsIn(width) {
+      if (!body) return 0;
+      const wide = isColumn(width) ? width : width * BESIDE_TITLE;
+      const text = linesIn(body, CHARACTER, wide) * LINE;
+      const heading = title ? ABOVE + linesIn(title, TITLE, wide) * TITLE * 1.4 : 0;
+      return isColumn(width) ? heading + text : Math.max(heading, text);
+    },
+  });
+}
+
+export function isColumn(width: number): boolean {
+  return width < COLUMN;
+}
+
+/** A place as the styles take it: in parts of the sheet. */
+export function printedAt({ x, y, width }: Box = { x: 0, y: 0, width: 0, height: 0 }): string {
+  const part = (value: number, whole: number) => `${((100 * value) / whole).toFixed(2)}%`;
+  return `--left:${part(x, SHEET.width)};--top:${part(y, SHEET.height)};--across:${part(width, SHEET.width)}`;
+}
