@@ -1,13 +1,13 @@
 import { chatPreviewDataURL } from '../../canvas/stage/media/outputs';
 import { nodeById } from '../../canvas/stage/node-list';
-import type { ProjectScope } from '../../canvas/stage/project-scope';
+import { request } from '../../desktop/seam';
 import { askFor, registerWords, type WordsPlace } from '../../orders/answers-in-words';
 import { type ChatPart, chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
 import { joined, placeNumber } from '../../shell/texts';
 import { type CopilotAttachment, contextPictures } from '../context/image-context';
-import { currentSession, putAnswer } from '../conversation/sessions';
-import { type CopilotConversation, conversationsOf } from '../conversation/stored-conversations';
+import { currentSession, putAnswer, type Session } from '../conversation/sessions';
+import { conversationsOf } from '../conversation/stored-conversations';
 import { fallbackReply } from './fallback-reply';
 import { plainWords } from './plain-words';
 
@@ -47,26 +47,33 @@ export function startReplies(): void {
 }
 
 /**
- * What a model answers to a request that orders nothing, the last one in a conversation. Without a model, there are fixed words.
- * Fails as the model's service does.
+ * Has a model answer what was said last, which orders nothing, and puts the answer below it. Without a model, there are fixed
+ * words. Fails as the model's service does.
  */
-export async function chatReply(
-  scope: ProjectScope,
-  { id: conversation, messages }: CopilotConversation,
-  say: (words: string) => void,
-): Promise<string> {
-  const { text = '', at: askedAt = 0 } = messages.at(-1) ?? {};
-  const before = messages.slice(-1 - MOST_BEFORE, -1);
+export async function reply(session: Session, say: (words: string) => void): Promise<void> {
+  const { scope, conversation } = session;
+  const { text = '', at: askedAt = 0 } = conversation.messages.at(-1) ?? {};
+  const before = conversation.messages.slice(-1 - MOST_BEFORE, -1);
   const target = loadVisionConfig();
-  if (!target) return fallbackReply(text);
+  if (!target) {
+    putAnswer(session, fallbackReply(text), conversation, askedAt);
+    return;
+  }
   const { engineId, model } = target;
   const pictures = contextPictures();
   const previews = await readPreviews(pictures, (done) => say(`正在读取画布图片 · ${done}/${pictures.length}`));
   const asked = `${contextText(pictures, previews)}\n\n用户要求：${text}`;
   say('正在理解图片与画布上下文…');
-  const place: ReplyPlace = { step: STEP, conversation, askedAt, cost: { engineId, model, what: JOB } };
-  return askFor<string>(scope, place, (delivery) =>
-    chat(engineId, {
+  const place: ReplyPlace = {
+    step: STEP,
+    conversation: conversation.id,
+    askedAt,
+    cost: { engineId, model, what: JOB },
+  };
+  let id = '';
+  const words = await askFor<string>(scope, place, (delivery) => {
+    id = delivery;
+    return chat(engineId, {
       model,
       maxTokens: MOST_WORDS,
       delivery,
@@ -75,8 +82,11 @@ export async function chatReply(
         ...before.map(({ role, text: content }) => ({ role, content })),
         { role: 'user', content: [{ type: 'text', text: asked }, ...pictureParts(pictures, previews)] },
       ],
-    }),
-  );
+    });
+  });
+  putAnswer(session, words, conversation, askedAt);
+  // It is kept with its conversation, which no save of the canvas has to take along.
+  await request('delivery:stored', id).catch((failure) => console.warn('[copilot] an answer is still kept', failure));
 }
 
 /** The pictures as small JPEGs in their order; empty for one that cannot be read. */

@@ -1,17 +1,9 @@
 import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
-import { chatReply } from '../chat/chat-reply';
+import { reply } from '../chat/chat-reply';
 import { contextPictures } from '../context/image-context';
-import {
-  appendMessage,
-  isShown,
-  putAnswer,
-  record,
-  type Session,
-  showEntry,
-  showProgress,
-} from '../conversation/sessions';
+import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { isUnclear } from '../intents/order-for';
 import { type Reading, type Request, readSentence, wantsUndo } from '../intents/read-request';
 import { detectPlan } from '../plans/detect-plan';
@@ -162,14 +154,12 @@ function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string },
 
 /** The answer comes into the conversation in which it was asked for. */
 async function talk(session: Session): Promise<void> {
-  const { conversation, scope } = session;
-  const askedAt = conversation.messages.at(-1)?.at ?? 0;
+  const { conversation } = session;
   const progress = showProgress(session, '正在理解当前上下文…');
-  const words = await chatReply(scope, conversation, progress.say).catch(
-    (failure) => `对话模型调用失败：${failureText(failure)}`,
+  await reply(session, progress.say).catch((failure) =>
+    appendMessage(session, 'assistant', `对话模型调用失败：${failureText(failure)}`, conversation),
   );
   progress.end();
-  putAnswer(session, words, conversation, askedAt);
   session.isTalk = isShown(session, conversation) && loadVisionConfig() !== null;
 }
 
