@@ -111,7 +111,7 @@ const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧/;
 
 function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   const isAsked = isQuestion || MAYBE.test(text);
-  const isChoice = /貌.*貌/.test(signs) && text.includes('还是');
+  const isChoice = /[貌数].*[貌数]/.test(signs) && text.includes('还是');
   if (/问/.test(signs) || isChoice || /能.*几[张个版]/.test(text) || (isAsked && !POLITE.test(text))) return 'question';
   if (/若/.test(signs) && !/旁/.test(signs)) return 'later';
   const found = taskIn(signs);
@@ -122,9 +122,13 @@ function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   const isNoun =
     /[把将](?:渲|放大|排版)/.test(text) ||
     (/^的/.test(after) && (task !== 'render' || /渲的./.test(verb + after))) ||
-    /的[这果号]/.test(after);
-  const isDone = /了/.test(after) && !ASKING.test(text);
-  const isTold = /[过人旁障]/.test(before) || /[过误障]|的生+$/.test(after) || /不(?!貌)/.test(before + verb);
+    /的[这果号]/.test(after) ||
+    /(?:渲染|出图|排版|放大|软装)(?:效果(?!图)|风格|版本|时间|角度|场景|感觉|样子)/.test(text) ||
+    (/^全?续/.test(after) && !/就(?:行|好|可以)/.test(text));
+  const isDone = (/了/.test(after) && !ASKING.test(text)) || /(?<!就)好了/.test(text);
+  // `渲染、放大、排版` are words.
+  const isList = new Set(signs.match(/[渲放提排]/g)).size > 1;
+  const isTold = isList || /[过人旁障]/.test(before) || /[过误障]|的生+$/.test(after) || /不(?!貌)/.test(before + verb);
   const isStrange = /生/.test(signs);
   if (task !== 'mark' && (isNoun || isDone || isTold || (isStrange && /upscale|run/.test(task)))) return 'told';
   if (isStrange && !/[渲提排圈跑]/.test(verb)) return 'plain';
@@ -132,7 +136,12 @@ function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   const isUnsure =
     task === 'upscale' && (/看|放大一[点些]/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs)));
   // `客厅要夜景` can be what somebody thinks, and `软装` a word.
-  const isHalf = /^要[^图]*$|^软单?$|^换[再的]*数$/.test(verb) || (/生/.test(before) && !ASKING.test(text));
+  const isNeed = /需要|还得|应该|必须|能(?!不)|要不|要么|不如|不妨|看看?渲/.test(text);
+  const isHalf =
+    isNeed ||
+    (task === 'render' && /^[做要][^数貌]*$/.test(verb) && !/效果图|渲染图|出|生成/.test(text)) ||
+    /^要[^图]*$|^软单?$|^换[再的]*数$/.test(verb) ||
+    (/生/.test(before) && !ASKING.test(text));
   // `继续跑` is meant for what waits.
   const isOfWaiting = task === 'run' && /续/.test(signs);
   return isAsked || isUnsure || isHalf || isOfWaiting ? 'asked' : 'ordered';

@@ -33,6 +33,8 @@ export interface Reading {
   request: Request | null;
   /** It only wants something changed that nobody can carry out: `沙发换成墨绿色`. */
   isBeyond: boolean;
+  /** It seems to order something, though too much of it is not understood. */
+  isUnclear: boolean;
 }
 
 const BREAK =
@@ -85,7 +87,7 @@ function taskOf(words: readonly Word[]): Task | undefined {
 }
 
 /** `都可以` and `行了` can mean the opposite. */
-const GO = /^(?=.*(?:[续跑]|余.*做))(?!.*(?:[再全]续|续了$))[续跑再余全了的做渲放提排]*$/;
+const GO = /^(?=.*(?:[续跑]|余.*做))(?!.*(?:[再全做]续|续了$))[续跑再余全了的做渲放提排]*$/;
 const STOP = /^(?=.*[停不])[停不再做要续了]*$|^误$/;
 /** What had to come first is there: `材质改好了`. */
 const READY = /(?<!就)[好完定齐]了$/;
@@ -108,7 +110,15 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
   const isStop = isRefused && all.some(({ signs }) => /[停不误]/.test(signs));
   const request = isStop ? null : requestOf(said);
   const isBeyond = !request && said.length > 0 && said.every(isChange);
-  return { isGo, isStop, request, isBeyond };
+  const signs = said.map((each) => each.signs).join('');
+  const isUnclear =
+    !isGo &&
+    !request &&
+    /[渲放排做换成要]/.test(signs) &&
+    /[图貌数这号果全]/.test(signs) &&
+    !/[问过障若人误不了]/.test(signs);
+  const isAsked = said.some(({ mood }) => mood === 'question');
+  return { isGo, isStop, request, isBeyond, isUnclear: isUnclear && !isAsked };
 }
 
 /** Why it is wanted, and for whom: that changes nothing. */

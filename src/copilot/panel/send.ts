@@ -41,7 +41,7 @@ export async function send(session: Session, said: string): Promise<void> {
     answer('我不会替你撤销。点一下画布，再按 Ctrl+Z 撤销上一步；Ctrl+Y 可以恢复。');
     return;
   }
-  const { isGo, isStop, request, isBeyond } = read(text);
+  const { isGo, isStop, request, isBeyond, isUnclear: isHalfHeard } = read(text);
   const isOfWaiting = !request || request.task === 'run' || request.task === waiting?.plan.kind;
   if (isStop) {
     // Who only wants a moment goes on with it.
@@ -56,6 +56,8 @@ export async function send(session: Session, said: string): Promise<void> {
     goOnWithSelected(session, text, answer);
   } else if (isBeyond && !session.isTalk && contextPictures().length) {
     answer(`「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`);
+  } else if (isHalfHeard) {
+    answer('这句话我没有全看懂，所以什么也没做。是要渲染吗？可以说「渲染第 1 张」「渲染成侘寂风夜景」或「放大」。');
   } else {
     await talk(session);
   }
