@@ -132,6 +132,9 @@ function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   const isStrange = /生/.test(signs);
   if (task !== 'mark' && (isNoun || isDone || isTold || (isStrange && /upscale|run/.test(task)))) return 'told';
   if (isStrange && !/[渲提排圈跑]/.test(verb)) return 'plain';
+  // `渲染跟拍照一样真` has no word of what is to be made.
+  if (isStrange && !ASKING.test(text) && !/重[做来出渲]/.test(text) && !/[图貌数这号房全成换再]/.test(before + after))
+    return 'told';
   // Who enlarges something to look at it can mean the view, and a room can be the room itself.
   const isUnsure =
     task === 'upscale' && (/看|放大一[点些]/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs)));
