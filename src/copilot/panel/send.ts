@@ -2,7 +2,7 @@ import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
 import { reply } from '../chat/chat-reply';
-import { contextPictures } from '../context/image-context';
+import { contextPictures, isAnotherSelected } from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { isUnclear } from '../intents/order-for';
 import { type Reading, type Request, readSentence, wantsUndo } from '../intents/read-request';
@@ -71,7 +71,7 @@ async function plan(session: Session, text: string, request: Request, answer: (w
   const whole = corrected ? (read(wanted).request ?? request) : request;
   // What is to be otherwise is what was planned, and not what was made before.
   const isAgain = corrected ? !!read(corrected.request).request?.isAgain : request.isAgain;
-  const detected = await detectPlan({ ...whole, isAgain }, justMade(session));
+  const detected = await detectPlan({ ...whole, isAgain }, lastPlan(session)?.made);
   if (isUnclear(detected)) {
     answer(detected.text);
     return;
@@ -101,7 +101,7 @@ export function stopByWords(session: Session, text: string): boolean {
 
 /** Whether a request only says how a plan is to be otherwise that nothing has been done of. */
 function saysMore({ isHalf, isAdded, orders, looks, task }: Request, { plan, nodeIds, isBegun }: PlanWork): boolean {
-  if (nodeIds || isBegun || isAdded) return false;
+  if (nodeIds || isBegun || isAdded || isAnotherSelected()) return false;
   const isOfSize = Object.keys(looks).every((look) => look === 'size');
   const isMore = isHalf || task === 'run' || (task === 'render' && orders.every(({ signs }) => !/渲/.test(signs)));
   return isMore && (plan.kind === 'render' || (plan.kind === 'upscale' && isOfSize));
@@ -128,13 +128,6 @@ function lastRunning({ thread }: Session): PlanWork | undefined {
 function waitingPlan(session: Session): PlanWork | null {
   const work = lastPlan(session);
   return work?.phase === 'ready' ? work : null;
-}
-
-/** What the last plan has made, while the conversation is still about the pictures that it was made from. */
-function justMade(session: Session): readonly string[] {
-  const { plan, madeIds = [] } = lastPlan(session) ?? {};
-  const isSame = contextPictures().every(({ id }) => plan?.pictures.some((picture) => picture.id === id));
-  return isSame ? madeIds : [];
 }
 
 function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string }, request: string): void {

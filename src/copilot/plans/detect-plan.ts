@@ -1,3 +1,4 @@
+import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import {
   contextPictures,
   isAnotherSelected,
@@ -11,7 +12,7 @@ import type { Task } from '../intents/clause';
 import { isUnclear, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
 import type { Request } from '../intents/read-request';
 import { layoutPlan } from './layout-plan';
-import type { Detail, Plan, PlanKind, PlannedPicture } from './plan';
+import type { Detail, Made, Plan, PlanKind, PlannedPicture } from './plan';
 import { renderPlan } from './render-plan';
 import { softPlan } from './soft-plan';
 import { upscalePlan } from './upscale-plan';
@@ -31,8 +32,8 @@ const CHANGED: Unclear = {
   text: '已有的计划和节点不会按新的要求改，所以没有运行。请去掉这些要求再说一次，或重新说明要做什么。',
 };
 
-/** What the user orders by a request; `made` are the ids of what was just made for them. Nothing is changed by it, and nothing bought. */
-export async function detectPlan(request: Request, made: readonly string[]): Promise<Detected | Unclear> {
+/** What the user orders by a request, after something was `made` for them. Nothing is changed by it, and nothing bought. */
+export async function detectPlan(request: Request, made?: Made): Promise<Detected | Unclear> {
   refreshPictures();
   takeMeant(request, made);
   const order = orderFor(request, contextPictures(), selectedIds());
@@ -47,20 +48,20 @@ export async function detectPlan(request: Request, made: readonly string[]): Pro
 }
 
 /** New pictures become those of the conversation as soon as a request can mean them. */
-function takeMeant({ task, said }: Request, made: readonly string[]): void {
+function takeMeant({ task, said }: Request, { ids, at }: Made = { ids: [], at: 0 }): void {
   const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
   const isAtHand = (room: string) => contextPictures().some((picture) => picture.room.includes(room));
   const isOfChips = says(/号/) || said.some(({ meant }) => meant.rooms.some(isAtHand));
-  const isOfMadeToo = isPlanned(task) && task !== 'render';
-  const isForOthers =
+  // A render is of the picture from which the selected one was made; all else is done to what was made.
+  const isOfMade = isPlanned(task) && task !== 'render' && !isOfChips;
+  const isNew = selectionMoment() === at || !contextPictures().length;
+  const isOfSelected =
     says(/选/) ||
     !contextPictures().length ||
     (!isOfChips && isAnotherSelected()) ||
-    // A render is of the picture from which the selected one was made.
-    (isOfMadeToo && said.some(({ count }) => count === 1));
-  const isOfMade = says(/果/) || (isOfMadeToo && !says(/[号房选]/));
-  if (isSelectionLeftOut() && isForOthers && !says(/果/)) takeSelected();
-  else if (isOfMade && made.length) takePictures(made);
+    (isOfMade && said.some(({ count }) => count === 1));
+  if (isSelectionLeftOut() && isOfSelected && !says(/果/)) takeSelected();
+  else if (says(/果/) || (isOfMade && isNew && !says(/选/))) takePictures(ids);
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {

@@ -24,7 +24,7 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
     nodeIds: null,
     words: '',
     hasFailed: false,
-    madeIds: [],
+    made: { ids: [], at: 0 },
     isBegun: false,
     steps: [],
     stop: new AbortController(),
@@ -106,8 +106,9 @@ async function carryOut(session: Session, work: PlanWork): Promise<PlanEnding> {
     sayStep: (step) => change(session, work, { steps: withStep(work.steps, step) }),
   });
   const { words, hasFailed, isUnfinished, madeIds } = ending;
-  change(session, work, { phase: isUnfinished ? 'ready' : 'done', words, hasFailed, madeIds });
+  change(session, work, { phase: isUnfinished ? 'ready' : 'done', words, hasFailed });
   if (session.scope.isOpen()) lookAt(ending, begun);
+  change(session, work, { made: { ids: madeIds, at: selectionMoment() } });
   return ending;
 }
 
