@@ -74,8 +74,14 @@ interface ProjectRequests {
   'project:keptTabs': Call<string, string | null>;
   /** Whether a project is in this folder, as far as can be said now. */
   'project:isThere': Call<{ projectId: string; projectPath: string }, boolean>;
-  /** `earlier` is the folder of a guide that has been set aside for a newer one. While it is open, it stays as it is. */
-  'project:guide': Call<{ isOpen: boolean }, Outcome<{ project: ProjectRecord; exists: boolean; earlier?: string }>>;
+  /**
+   * `earlier` is the name under which a guide that has been set aside for a newer one is in the account's list. While it is
+   * on the canvas, it stays as it is.
+   */
+  'project:guide': Call<
+    { accountId: string; isOpen: boolean },
+    Outcome<{ project: ProjectRecord; exists: boolean; earlier?: string }>
+  >;
   'project:cover': Call<
     { projectPath: string },
     Available<{ dataURL: string; width: number; height: number; name: string; cached: true }>

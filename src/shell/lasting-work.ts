@@ -19,6 +19,8 @@ export interface LastingWork {
   readonly running?: number;
   /** What such a job does, as it stands before "任务"; a generation unless told otherwise. */
   readonly job?: string;
+  /** What no save keeps, as a sentence that says so; empty while there is nothing to lose. */
+  readonly lost?: string;
   /** Stores what is unsaved, or waits until it is stored; false, or a failure, when that cannot be. */
   save?(): Promise<boolean>;
 }
@@ -119,6 +121,11 @@ export function jobsInWords(): string {
   const counts = new Map<string, number>();
   for (const { running = 0, job = GENERATION } of works) if (running) counts.set(job, (counts.get(job) ?? 0) + running);
   return [...counts].map(([job, count]) => `${count} 个${job}任务`).join('、');
+}
+
+/** All that an exit would drop for good, each as a sentence. */
+export function lossesInWords(): string[] {
+  return [...works].flatMap(({ lost }) => lost || []);
 }
 
 /** Every project with something unsaved once, the canvas's own changes first. */

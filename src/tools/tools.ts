@@ -54,6 +54,8 @@ export interface Tool<Own extends object = object> {
   detail?(card: ToolNode<Own>): string;
   /** The card's lowest line, while nothing is to be said of what goes on. */
   footer?(card: ToolNode<Own>): string;
+  /** How much room that line has, where something stands beside it. */
+  footerWidth?: number;
   /** Its face says what goes on, and goes down to the card's edge: there is no lowest line. */
   saysOnFace?: true;
   /** What the card's picture says while the tool has none. */
@@ -62,6 +64,8 @@ export interface Tool<Own extends object = object> {
   loading?: string;
   /** How the picture is shown, where it is not seen whole and flat. */
   shows?(card: ToolNode<Own>): Partial<PicturePlace>;
+  /** What it makes shows no marks that were made for others: it works on the picture beneath them. */
+  withoutMarks?: true;
   /** The user draws on the picture. */
   drawing?: Drawing<Own>;
   /**

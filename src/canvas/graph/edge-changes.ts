@@ -2,7 +2,7 @@ import type { EdgeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import { pushUndoCommand } from '../stage/history/history';
 import type { CanvasNode } from '../stage/node-kinds';
-import { forgetAbsentEnds } from './absent-ends';
+import { forgetAbsentEnds, withAbsentEnds } from './absent-ends';
 import { graphPortForConnection, isPlan, structureInputCount, toolPictures } from './connection-rules';
 import { connect, disconnect, graphStore, reconnect, restoreGraphEdges } from './open-graph';
 
@@ -82,6 +82,11 @@ export function fillInput(
   if (made.length > 0) return { replaced, made, left: reason };
   reconnect(replaced);
   throw refusal;
+}
+
+/** Connects a new node with one that is merged into a card: the edge leads to that once it is back. */
+export function connectMerged(edge: Omit<EdgeRecord, 'id'>): void {
+  restoreGraphEdges(withAbsentEnds([{ id: `${edge.to}-${edge.from}`, ...edge }]));
 }
 
 /** Edges give way to others, as one undo step; the caller ends the change. Throws why not, and leaves all as it was then. */

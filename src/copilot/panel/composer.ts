@@ -9,7 +9,7 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { focusCanvasNode } from '../../canvas/stage/view/fitting';
 import { clamp } from '../../contract/numbers';
-import { loadVisionConfig } from '../../providers/vision';
+import { loadVisionConfig, SET_UP_VISION } from '../../providers/vision';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { repeat } from '../../shell/repeat';
@@ -28,7 +28,7 @@ import { COPILOT_MODE_LABELS, type CopilotMode, copilotMode, setCopilotMode } fr
 import { togglePopup } from './popup';
 import { send, stopByWords } from './send';
 
-const NO_MODEL = '请先在设置 → 引擎配置dov、OpenAI 或 DeepSeek';
+const NO_MODEL = `请先在设置 → 引擎${SET_UP_VISION}`;
 
 /** What goes along with a request, the field for it, and what becomes of it. */
 export function composer(session: Session | null, redraw: () => void): TemplateResult {

@@ -1,10 +1,9 @@
 import './plan-panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { slider, textField } from '../../canvas/editing/controls/fields';
-import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
-import { expandGeneratorStructureInputs, styleInput } from '../cameras';
+import { camerasAt, styleInput } from '../cameras';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';
 import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
@@ -31,7 +30,7 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
   const planPaletteId = planColorPresetFor(params).id;
   const { planFollowProject = true } = params;
   settleParams(node, { planProjection: projection, planStyleId, planPaletteId, planFollowProject });
-  const { nodes: floors } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'), MAX_PLAN_FLOORS);
+  const { nodes: floors } = camerasAt(node, 'structure', MAX_PLAN_FLOORS);
   const style = styleInput(node);
   const look = style ? '参考图配色接管' : planFollowProject ? '跟随项目风格' : planStyleFor(params).name;
   const isFlat = projection !== 'perspective';

@@ -61,10 +61,10 @@ export const PLAN_REFERENCE: Record<ReferenceMode, string> = {
 export const MATERIAL_BOUNDARY =
   '【材质映射边界】按图1已有的物体类别套用图2的外观：沙发取图2的面料与颜色，地面取图2的地面色调，墙面和柜体取图2的板材与饰面，地毯取图2的质感与颜色；不得新增参考图中的吊顶格栅、灯槽、墙面线条或家具造型；地面的铺贴方向和板块布局仍以图1为准。';
 
-/** Which of several pictures this one is, counted from 1. */
-export function cameraLine(of: CameraOf, number: number, hasStyleReference = false): string {
+/** Which of several pictures this one is, counted from 1. With a reference or marks, the second one is none of them. */
+export function cameraLine(of: CameraOf, number: number, isSecondOther = false): string {
   const lines: Record<CameraOf, string> = {
-    plan: `当前输出第 ${number} 层。${hasStyleReference ? '除图2外，' : ''}每张输入图都是独立的一层；楼梯、电梯、设备井、外墙边界和各层之间的墙体关系保持一致，但绝不能把某一层的户型套用到另一层。`,
+    plan: `当前输出第 ${number} 层。${isSecondOther ? '除图2外，' : ''}每张输入图都是独立的一层；楼梯、电梯、设备井、外墙边界和各层之间的墙体关系保持一致，但绝不能把某一层的户型套用到另一层。`,
     room: `当前是同一空间的第 ${number} 个机位。整组图的整体风格、材质和光影保持一致，但户型布局、墙体、门窗、家具位置和相机角度严格遵循当前机位的结构图。`,
     'free room': `当前是同一空间的第 ${number} 个机位。整组图的整体风格、材质和光影保持一致。`,
     concept: `当前是第 ${number} 张来源图的概念图。整组图的整体风格、材质和光影保持一致。`,

@@ -1,5 +1,12 @@
 import { clonePlain } from '../../contract/plain';
-import { DESIGN_MODE_VISUAL, findStylePreset, normalizeDesignMode } from './design-modes';
+import {
+  DESIGN_MODE_CONCEPT,
+  DESIGN_MODE_PLAN,
+  DESIGN_MODE_SPACE,
+  DESIGN_MODE_VISUAL,
+  findStylePreset,
+  normalizeDesignMode,
+} from './design-modes';
 import type { GeneratorParams } from './generator-params';
 import { sceneInWeather } from './recipe';
 import type { StylePreset } from './style-presets';
@@ -20,6 +27,22 @@ function shapeFor(params: Params, mode: string): Params {
   if (wasVisual === isVisual) return {};
   if (isVisual) return { spaceAspect: aspect, ...(aspect === 'auto' && { aspect: '1:1' }) };
   return spaceAspect ? { aspect: spaceAspect } : {};
+}
+
+/** What parameters of any mode say of rooms: how firmly these are kept, and what a reference gives, is each mode's own. */
+export function forRooms(params: Params): Params {
+  if (normalizeDesignMode(params.designMode) === DESIGN_MODE_SPACE) return params;
+  const { strength: _ofMode, referenceMode: _too, ...others } = withMode(params, DESIGN_MODE_SPACE);
+  return others;
+}
+
+/** The same parameters where words are all that there is: plans and free views are drawn from a picture. */
+export function forWordsAlone(params: Params): Params {
+  return beginsWithPicture(params) ? forRooms(params) : params;
+}
+
+export function beginsWithPicture({ designMode }: Params): boolean {
+  return designMode === DESIGN_MODE_PLAN || designMode === DESIGN_MODE_CONCEPT;
 }
 
 /** The same parameters in another style, with the scene that suits it and the weather. */

@@ -7,6 +7,11 @@ import { fileFailureText } from '../../desktop/main/disk-troubles';
 import { readText, readTextNow, setAside, userDataPath, writeWhole } from '../../desktop/main/files';
 import { rememberSecrets } from './redaction';
 
+/*
+ * Electron 46 has the asynchronous half of `safeStorage` only, which reads what is written here. Whoever moves there gives
+ * `loadEngineSecretsNow` up first: its callers have to wait for the keys.
+ */
+
 /** Why nothing is stored then. */
 export const NO_ENCRYPTION = '系统加密不可用，现在填写的密钥只保留到关闭应用';
 

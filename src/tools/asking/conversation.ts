@@ -12,6 +12,7 @@ const ASSISTANT = '你是岚筑 VIRDA Studio 的室内设计助理。回答简�
 
 /** A question of the user's, and what has come of it: neither while the model thinks. */
 export interface ChatTurn {
+  /** Empty for an answer of which nothing else is known. */
   question: string;
   /** The picture that went with it. */
   picture?: { key: string; url: string };
@@ -36,6 +37,13 @@ export function conversationOf(scope: ProjectScope): ChatTurn[] {
   const known = conversations.get(scope) ?? [];
   conversations.set(scope, known);
   return known;
+}
+
+/** Has the conversation go on from an answer that stands on the canvas, unless it is a part of it already. */
+export function goOnFrom(scope: ProjectScope, said: string, question = ''): void {
+  const answer = said.trim();
+  const turns = conversationOf(scope);
+  if (answer && !turns.some((turn) => turn.answer === answer)) turns.push({ question, answer });
 }
 
 /** Asks the next question, with the picture of a node unless it is what was last talked about. Ends when the turn has ended. */
@@ -69,7 +77,7 @@ export async function askNext(
 
 function messagesFor(before: readonly ChatTurn[], { question, picture }: ChatTurn): ChatMessage[] {
   const said = before.flatMap(({ question, picture, answer = '' }): ChatMessage[] => [
-    userMessage(question, picture?.url),
+    userMessage(question || '请谈谈这张图片。', picture?.url),
     { role: 'assistant', content: answer },
   ]);
   return [{ role: 'system', content: ASSISTANT }, ...said, userMessage(question, picture?.url)];

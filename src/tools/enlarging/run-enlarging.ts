@@ -14,7 +14,7 @@ import { say } from '../../canvas/stage/say';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
-import { saidOfMerged, sourceOf, type ToolNode } from '../tool-node';
+import { saidOfSource, sourceOf, type ToolNode } from '../tool-node';
 import { enlarged } from './enlarged';
 
 export type Factor = 2 | 4;
@@ -25,7 +25,7 @@ const MOST_PIXELS = 80_000_000;
 /** Puts the picture of a tool's card on the canvas twice or four times as large, without asking any service. */
 export async function runInlineUpscale(card: ToolNode, factor: Factor): Promise<WorkOutcome> {
   const source = sourceOf(card);
-  if (!source) return refuse(saidOfMerged(card) || '找不到来源图片');
+  if (!source) return refuse(saidOfSource(card) || '找不到来源图片');
   const work = beginNodeWork(card, { busy: `正在放大 ${factor}×` });
   if ('ending' in work) return work;
   try {
@@ -56,6 +56,7 @@ async function enlarge(
   const added = await addImage(scope, file, (stored) => ({
     label,
     toolKind: 'upscale-local',
+    source: card.vdId,
     ...placeBeside(scope, card, stored),
   }));
   const message = `已保存「${label}」到画布`;

@@ -4,10 +4,13 @@ import type { Card } from '../../cards/card';
 import { number, text } from '../../cards/record-fields';
 import type { WorkflowTemplate } from '../../editing/copies/templates';
 import { collapsedBoundaryEdges, collapsedProxyEdges, collapsedRestoreEdges } from '../../graph/core';
+import { hasPicture, picturesGiven } from '../../graph/given-pictures';
 import { graphStore } from '../../graph/open-graph';
 import { taken, withTaken } from '../../stage/history/places';
 import type { MediaTransform } from '../../stage/media/pictures';
-import { type CanvasNode, type MadePicture, nodeKind, type RecordedPicture } from '../../stage/node-kinds';
+import { mediaNodeSource } from '../../stage/media/sources';
+import { recallNode } from '../../stage/merged-nodes';
+import { type CanvasNode, nodeKind, type RecordedPicture } from '../../stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex } from '../../stage/node-list';
 import type { Point } from '../../stage/view/view';
 
@@ -68,33 +71,39 @@ export function mergedPictures({ vdCollapsedTemplate: template }: GroupNode): re
   return found;
 }
 
-/** The picture of a node that is merged into a card, as it would come back; undefined for any other node. */
-export function mergedPicture(id: string): RecordedPicture | undefined {
+/** A member as it would come back; undefined for any other node. */
+function mergedNode(id: string): CanvasNode | undefined {
   const card = groupOf(id);
-  const record = card && memberOf(card, id);
-  const picture = record && nodeKind(record.type)?.pictures?.recorded?.(record);
-  return picture && { ...picture, room: card?.vdRoom || picture.room };
+  const record = card?.vdCollapsedTemplate.nodes.find((member) => member.id === id);
+  return record && recallNode(record, card?.vdRoom);
 }
 
-/** What others get of such a node in place of its picture. */
-export function mergedHandedOn(id: string): MadePicture | undefined {
+function recalledMembers({ vdCollapsedTemplate: { nodes: members }, vdRoom }: GroupNode): CanvasNode[] {
+  return members.map((record) => recallNode(record, vdRoom));
+}
+
+function inputsOf(id: string): EdgeRecord[] {
   const card = groupOf(id);
-  const record = card && memberOf(card, id);
-  return record && nodeKind(record.type)?.pictures?.recordedHandedOn?.(record);
+  const edges = card ? [...card.vdCollapsedTemplate.edges, ...card.vdCollapsedBoundaryEdges] : [];
+  return edges.filter(({ to }) => to === id);
 }
 
-function memberOf({ vdCollapsedTemplate: { nodes: members } }: GroupNode, id: string): NodeRecord | undefined {
-  return members.find((member) => member.id === id);
-}
+/** For whoever asks for a node wherever it is. */
+export const MERGED_NODES = {
+  find: mergedNode,
+  all: () => groupsOnCanvas().flatMap(recalledMembers),
+  inputs: inputsOf,
+};
 
-/** The members with pictures of which nothing else in the group was made, by their ids. */
-export function lastPictures({ vdCollapsedTemplate: { nodes: members, edges } }: GroupNode): string[] {
-  const used = new Set(edges.map(({ from }) => from));
-  const hasPicture = (record: NodeRecord) => {
-    const kind = nodeKind(record.type)?.pictures;
-    return !!kind?.recorded?.(record).source || !!kind?.recordedHandedOn?.(record);
-  };
-  return members.flatMap((record) => (hasPicture(record) && !used.has(record.id) ? record.id : []));
+/**
+ * What a line from the card itself leads on from: the members that give pictures, and of which nothing else in the group was
+ * made. The one that the card shows comes first.
+ */
+export function lastMembers(card: GroupNode): CanvasNode[] {
+  const used = new Set(card.vdCollapsedTemplate.edges.map(({ from }) => from));
+  const last = recalledMembers(card).filter((node) => !used.has(node.vdId) && picturesGiven(node).some(hasPicture));
+  const isShown = (node: CanvasNode) => mediaNodeSource(node) === card.vdCollapsedThumb;
+  return [...last.filter(isShown), ...last.filter((node) => !isShown(node))];
 }
 
 /** The ids and the rooms of a node and, where it is a group's card, of those in whose place it stands. */

@@ -1,8 +1,10 @@
+import { isEditableActiveElement } from '../../../shell/keys/focus';
 import { makeNode } from '../../editing/making/make-node';
 import { select } from '../../editing/selection/selection';
 import { NODE_CARD_H } from '../../stage/constants';
 import { canvasNodes, nodeById } from '../../stage/node-list';
 import { requireProject } from '../../stage/project-scope';
+import { selection } from '../../stage/selection';
 import { clampGraphNodeWorld } from '../../stage/view/on-screen';
 import { centerWorld, type Point } from '../../stage/view/view';
 import { changeNote } from './note-changes';
@@ -46,7 +48,9 @@ export function addTextResultNode(text: string, label = '', sourceId = '', toolK
     .find((note) => note.vdResultKey === key);
   if (earlier) changeNote(earlier, { vdText: answer }, '已更新画布结果节点');
   const note = earlier ?? addAnswer({ text: answer, label, source: sourceId, toolKind, resultKey: key });
-  select(note);
+  // It can come late, while the user has something else in hand: the next key could be Delete.
+  const isElsewhere = selection().some(({ vdId }) => vdId !== sourceId) || isEditableActiveElement();
+  if (!isElsewhere) select(note);
   return note;
 }
 
@@ -68,6 +72,7 @@ function addAnswer({
     },
     message: `已把结果放到画布：${title}`,
     step: '创建结果记录',
+    isLeft: true,
   });
 }
 

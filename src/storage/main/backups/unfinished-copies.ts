@@ -3,6 +3,7 @@ import { basename, dirname } from 'node:path';
 import { failureText } from '../../../contract/plain';
 import { inBackground } from '../../../desktop/main/background';
 import { changeJSON, readJSON, userDataPath } from '../../../desktop/main/files';
+import { driveAnswers } from '../canvas/reaching-drives';
 import { exists } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
@@ -29,9 +30,9 @@ export async function makeWhole(made: readonly string[], make: () => Promise<voi
 /** Takes away what backups, restores and exports have left behind that were cut off. */
 export async function removeUnfinishedCopies(): Promise<void> {
   for (const path of await noted()) {
-    inBackground(path, () => removeUnfinished(path)).catch((failure) =>
-      console.warn('[backup] half a copy stays for now', failureText(failure)),
-    );
+    driveAnswers(path)
+      .then(() => inBackground(path, () => removeUnfinished(path)))
+      .catch((failure) => console.warn('[backup] half a copy stays for now', failureText(failure)));
   }
 }
 

@@ -6,6 +6,7 @@ import { asFileName } from '../../../contract/file-names';
 import { mainWindow } from '../../../shell/main/window';
 import { makeWhole } from '../backups/unfinished-copies';
 import { exists, flush, moveFile, refusalIn, writeFlushed } from '../durable-files';
+import { folderFor, rememberFolderFor } from '../last-folders';
 import { stayingHere } from '../open-dialog';
 
 const LONGEST_NAME = 80;
@@ -18,14 +19,16 @@ export async function chooseFile(
 ): Promise<string | null> {
   const options: SaveDialogOptions = {
     title,
-    defaultPath: `${name}.${extension}`,
+    defaultPath: join((await folderFor('exports')) ?? '', `${name}.${extension}`),
     filters: [{ name: type, extensions: [extension] }],
   };
   const window = mainWindow();
   const { canceled, filePath } = await stayingHere(
     window ? dialog.showSaveDialog(window, options) : dialog.showSaveDialog(options),
   );
-  return canceled || !filePath ? null : filePath;
+  if (canceled || !filePath) return null;
+  await rememberFolderFor('exports', dirname(filePath));
+  return filePath;
 }
 
 /** Writes the chosen file in one step: when the disk is full, a file that was there before stays as it was. */

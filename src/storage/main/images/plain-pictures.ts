@@ -1,4 +1,5 @@
-import { chmod, constants, copyFile, open, rm } from 'node:fs/promises';
+import { chmod, constants, copyFile, open, rm, stat } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { type ImageFormat, type ImageSize, imageSizeFromHeader } from '../../../contract/image-header';
 import { patiently } from '../../../desktop/main/disk-troubles';
 import { flush } from '../durable-files';
@@ -34,12 +35,13 @@ export async function plainPicture(path: string): Promise<PlainPicture | null> {
   }
 }
 
-/** Copies a file without holding it in memory, and makes the copy last. What may not be changed there may be here. */
+/** Copies a file without holding it in memory, and makes the copy last. It is as open to others as its folder, and not as the first. */
 export async function copyFlushed(from: string, to: string): Promise<void> {
   await copyFile(from, to, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
   try {
     // Some network folders know no permissions.
-    await chmod(to, 0o644).catch(() => {});
+    const { mode } = await stat(dirname(to));
+    await chmod(to, (mode & 0o666) | 0o600).catch(() => {});
     const copy = await patiently(() => open(to, 'r+'));
     await flush(copy).finally(() => copy.close());
   } catch (failure) {

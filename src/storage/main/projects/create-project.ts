@@ -22,7 +22,10 @@ export async function createProject(
   const name = wantedName.trim();
   if (!name) return { ok: false, msg: '请输入项目名称，如：样板间-三居室140㎡' };
   const [place] =
-    (await askForPaths({ title: `选择「${name}」的存放位置`, properties: ['openDirectory', 'createDirectory'] })) ?? [];
+    (await askForPaths('new projects', {
+      title: `选择「${name}」的存放位置`,
+      properties: ['openDirectory', 'createDirectory'],
+    })) ?? [];
   if (!place) return { ok: false, msg: 'cancel' };
 
   const path = join(place, asFolderName(name));

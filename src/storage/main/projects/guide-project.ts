@@ -10,16 +10,18 @@ import { canvasCache } from '../canvas/canvas-cache';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
 import { exists, removeFolder } from '../durable-files';
-import { guideFolder } from './known-folders';
+import { guideFolder, rememberFolders } from './known-folders';
 import { projectFilePath, readProjectFile, writeProjectFile } from './project-file';
+import { putProjectsFirst } from './registry';
 
 const GUIDE = { id: GUIDE_PROJECT, name: '新手使用说明书' };
 
 /**
- * The built-in guide, made anew whenever the application brings another version of it. The earlier one is set aside then,
- * with all that the user has made there: `earlier` is its folder. While it is open on the canvas, it stays.
+ * The built-in guide, made anew whenever the application brings another version of it. The earlier one becomes a project of
+ * the account then, with all that the user has made there, by the name `earlier`. While it is open on the canvas, it stays.
  */
 export async function openGuideProject(
+  accountId: string,
   isOpen = false,
 ): Promise<Outcome<{ project: ProjectRecord; exists: boolean; earlier?: string }>> {
   const path = guideFolder();
@@ -29,7 +31,7 @@ export async function openGuideProject(
     let earlier: string | undefined;
     if (!file || (!isOpen && Number(file.guideVersion) !== guideVersion)) {
       file = await withCanvasLock(path, async () => {
-        earlier = await setAside(path);
+        earlier = await setAside(path, accountId);
         return makeGuideProject(path, guideVersion);
       });
     }
@@ -47,7 +49,7 @@ export async function openGuideProject(
 }
 
 /** Gives the folder another name, under which it is a project like any other. A guide that was never built is not kept. */
-async function setAside(path: string): Promise<string | undefined> {
+async function setAside(path: string, accountId: string): Promise<string | undefined> {
   if (!(await exists(canvasFilePaths(path).base))) return undefined;
   const now = new Date();
   const day = [now.getFullYear(), now.getMonth() + 1, now.getDate()]
@@ -56,9 +58,12 @@ async function setAside(path: string): Promise<string | undefined> {
   let earlier = `${path}-${day}`;
   for (let count = 2; await exists(earlier); count += 1) earlier = `${path}-${day}-${count}`;
   await patiently(() => rename(path, earlier));
-  const named = { version: 1, id: randomUUID(), name: `${GUIDE.name}（旧版）`, path: earlier };
-  await writeProjectFile(earlier, { ...named, createdAt: now.getTime(), lastOpened: now.getTime() });
-  return earlier;
+  const [createdAt, name] = [now.getTime(), `${GUIDE.name}（旧版）`];
+  const project: ProjectRecord = { id: randomUUID(), name, path: earlier, createdAt, lastOpened: createdAt };
+  await writeProjectFile(earlier, { version: 1, ...project });
+  await rememberFolders([earlier]);
+  await putProjectsFirst(accountId, [project]);
+  return name;
 }
 
 async function makeGuideProject(path: string, guideVersion: number) {

@@ -36,12 +36,17 @@ export async function rememberFolders(folders: string[]): Promise<void> {
 
 /** Whether the page may name a folder. Whatever it wants there waits until the drive answers, and keeps no other waiting. */
 export async function isProjectFolder(folder: string): Promise<boolean> {
+  if (!(await isKnownFolder(folder))) return false;
+  await driveAnswers(resolve(folder));
+  return true;
+}
+
+/** The same for what does not wait for a drive. */
+export async function isKnownFolder(folder: string): Promise<boolean> {
   if (!isAbsolute(folder)) return false;
   const wanted = resolve(folder);
   if (!known.has(wanted)) (await allFolders()).forEach(know);
-  if (!known.has(wanted)) return false;
-  await driveAnswers(wanted);
-  return true;
+  return known.has(wanted);
 }
 
 function know(folder: string): void {
