@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { buildCard, cardRecord } from '../../canvas/cards/card';
 import { setSelection } from '../../canvas/editing/selection/selection';
-import { removeEdges } from '../../canvas/graph/edge-changes';
 import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
@@ -13,6 +12,8 @@ import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { selection } from '../../canvas/stage/selection';
 import { fastVisualNodeRect, middleOf, sharedBox } from '../../canvas/stage/view/boxes';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
+import { changeParams } from '../../generation/controls/edits';
+import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { startGeneration } from '../../generation/start-generation';
 import { putGenerator, putPhotograph } from '../../generation/test-photographs';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
@@ -136,24 +137,24 @@ test('each node works from what the one before it has made; what waits for the u
 });
 
 test('a node that would order more than was announced is not run', async () => {
-  const first = await putGenerator(1, { batch: 2 });
-  await nodeKind('generator')?.build({ id: 'second', type: 'generator', params: first.vdParams }, { deferMedia: true });
+  const first = await putGenerator(1);
+  const second = await nodeKind('generator')?.build(
+    { id: 'second', type: 'generator', params: first.vdParams },
+    { deferMedia: true },
+  );
   afterMutation();
   connect({ from: 'generator', to: 'second', port: 'structure' });
   const ids = ['generator', 'second'];
-  expect((await runWorkflowByIds(ids, { goesOn: true })).ok).toBe(true);
-  expect(engine.calls.length).toBe(6);
-  // Another picture takes the place of the first one: all that follows from it would be made anew.
-  await putPhotograph({ id: 'other' });
-  removeEdges(({ from }) => from === 'camera 0');
-  connect({ from: 'other', to: 'generator', port: 'structure' });
-  const announced = picturesAhead(ids, { goesOn: true });
-  const { results } = await runWorkflowByIds(ids, { goesOn: true });
-  expect(engine.calls.length).toBeLessThanOrEqual(6 + announced);
-  expect([announced, results.second]).toEqual([
-    2,
-    expect.objectContaining({ status: 'failed', message: expect.stringContaining('4 张') }),
-  ]);
+  expect(picturesAhead(ids)).toBe(2);
+  engine.fates = [
+    async () => {
+      if (isGeneratorNode(second)) changeParams(second, { batch: 4 });
+      return picture(1);
+    },
+  ];
+  const { results } = await runWorkflowByIds(ids);
+  expect(results.second).toMatchObject({ status: 'failed', message: expect.stringContaining('现在要生成 4 张') });
+  expect(engine.calls.length).toBe(1);
 });
 
 test('a stop takes effect before the next node, and says what still comes; going on buys only that', async () => {
