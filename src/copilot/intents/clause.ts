@@ -109,6 +109,12 @@ const MAYBE = /吗$|么$|嘛$|行不行|好不好|可不可以|能不能|可否|
 /** Words that ask for something, and not only name it. */
 const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧/;
 
+/** What is done, as a thing that is spoken of. */
+const SIDES = '(?:效果(?!图)|风格|版本|时间|角度|场景|感觉|样子|氛围)';
+const NAMED = new RegExp(
+  `(?:渲染|出图|排版|放大|软装)(?:${SIDES}|[和与、])|[张图]的${SIDES}|[把将](?:渲染?(?!染?图)|放大|排版)`,
+);
+
 function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   const isAsked = isQuestion || MAYBE.test(text);
   const isChoice = /[貌数].*[貌数]/.test(signs) && text.includes('还是');
@@ -118,17 +124,18 @@ function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   if (!found) return /[过障]/.test(signs) ? 'told' : 'plain';
   const { task, verb, before, after } = found;
   if (/不[再续全这号房图选的]*$/.test(before) || /^了?[不停外]了?$/.test(after)) return 'refused';
-  // `渲染的图` names something, and `出图了` tells of it; `把这些都渲了` orders.
+  // `渲染的图` and `这张图的感觉` name something, and `出图了` tells of it; `把这些都渲了` orders.
   const isNoun =
-    /[把将](?:渲|放大|排版)/.test(text) ||
+    NAMED.test(text) ||
+    before === '的' ||
     (/^的/.test(after) && (task !== 'render' || /渲的./.test(verb + after))) ||
     /的[这果号]/.test(after) ||
-    /(?:渲染|出图|排版|放大|软装)(?:效果(?!图)|风格|版本|时间|角度|场景|感觉|样子)/.test(text) ||
     (/^全?续/.test(after) && !/就(?:行|好|可以)/.test(text));
   const isDone = (/了/.test(after) && !ASKING.test(text)) || /(?<!就)好了/.test(text);
   // `渲染、放大、排版` are words.
   const isList = new Set(signs.match(/[渲放提排]/g)).size > 1;
-  const isTold = isList || /[过人旁障]/.test(before) || /[过误障]|的生+$/.test(after) || /不(?!貌)/.test(before + verb);
+  const isTold =
+    isList || /[过人旁障未]/.test(before) || /[过误障未]|的生+$/.test(after) || /不(?!貌)/.test(before + verb);
   const isStrange = /生/.test(signs);
   if (task !== 'mark' && (isNoun || isDone || isTold || (isStrange && /upscale|run/.test(task)))) return 'told';
   if (isStrange && !/[渲提排圈跑]/.test(verb)) return 'plain';
@@ -188,7 +195,10 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
     if (/[这果]/.test(sign)) clause.count ||= /几|结果|[些批组套们]/.test(said) ? 0 : numberIn(said) || 1;
     if (sign === '倍' && clause.task === 'upscale') clause.wanted = numberIn(said);
     if (sign === '数') {
-      const isThere = /[全选]$/.test(signs.slice(0, place)) || /^图?全/.test(signs.slice(place + 1));
+      const isThere =
+        /[全选]$/.test(signs.slice(0, place)) ||
+        /^图?全/.test(signs.slice(place + 1)) ||
+        /^[^做渲要]*数[^做渲要]*号/.test(signs);
       clause[isThere ? 'count' : 'wanted'] = amountOf(said);
     }
     if (!look || mood === 'told') continue;

@@ -87,8 +87,8 @@ function taskOf(words: readonly Word[]): Task | undefined {
 }
 
 /** `都可以` and `行了` can mean the opposite. */
-const GO = /^(?=.*(?:[续跑]|余.*做))(?!.*(?:[再全做]续|续了$))[续跑再余全了的做渲放提排]*$/;
-const STOP = /^(?=.*[停不])[停不再做要续了]*$|^误$/;
+const GO = /^(?=[续跑再余全])(?=.*(?:[续跑]|余.*做))(?!.*(?:[再全做]续|续了$))[续跑再余全了的做渲放提排]*$/;
+const STOP = /^续?[停不][停不再做要了]*$|^不续了?$|^误$/;
 /** What had to come first is there: `材质改好了`. */
 const READY = /(?<!就)[好完定齐]了$/;
 
@@ -152,13 +152,17 @@ function requestOf(said: Clause[]): Request | null {
   if (!first && !more.some(({ signs }) => /[貌数号房这选果余再]/.test(signs))) return null;
   if (!first && !(more.length === said.length && more.every(isWish))) return null;
   const parts = said.filter((each) => orders.includes(each) || more.includes(each));
+  // Who goes on with what has happened may only tell of it.
+  const isRemark = said
+    .slice(said.findLastIndex((each) => wanted.includes(each)) + 1)
+    .some(({ mood }) => mood === 'told');
   const looks: Request['looks'] = Object.assign({}, ...parts.map((part) => part.looks));
   const isUnheard = ({ text, mood, unheard, unwanted }: Clause) =>
     (!!unheard && !READY.test(text) && (mood === 'plain' || (mood === 'told' && task === 'render'))) ||
     unwanted.some((look) => !looks[look]);
   return {
     task,
-    isAsked: orders.every(({ mood }) => mood === 'asked') || said.some(({ mood }) => mood === 'question'),
+    isAsked: orders.every(({ mood }) => mood === 'asked') || said.some(({ mood }) => mood === 'question') || isRemark,
     isHalf: !first,
     isAgain:
       parts.some(({ signs, text }) => /[再换]/.test(signs) || /重[做来渲]/.test(text)) ||
