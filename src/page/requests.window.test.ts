@@ -119,15 +119,20 @@ const NIGHT = { name: '夜景灯光', weather: '夜晚', lightingMode: 'on' };
 const RAIN = { name: '冷调柔光', weather: '雨天' };
 const VIEW = { exterior: { ...stored(SHAPES.外景图, '#204080'), linkedLight: {}, analysis: null } };
 
+/** The user marks on a picture what is to change, for a generator. */
+function mark(sourceId: string, generatorId: string): void {
+  const markedPicture = async () => pictureURL(SHAPES.标记图.width, SHAPES.标记图.height, '#ff0000');
+  const camera = { sourceId, isMarked: true, instruction: '换掉茶几', markedPicture };
+  connect({ from: putMarks(camera).vdId, to: generatorId, port: 'structure' });
+}
+
 /** The same with a picture on which the user has marked what is to change. */
 const runMarked =
   (setting: Setting, sourceId: Shown = '客厅') =>
   async () => {
     const generator = await put(setting);
     await putPhotograph({ id: sourceId, label: sourceId }, '#b08968', SHAPES[sourceId]);
-    const markedPicture = async () => pictureURL(SHAPES.标记图.width, SHAPES.标记图.height, '#ff0000');
-    const camera = { sourceId, isMarked: true, instruction: '换掉茶几', markedPicture };
-    connect({ from: putMarks(camera).vdId, to: generator.vdId, port: 'structure' });
+    mark(sourceId, generator.vdId);
     await runGeneratorNode(generator);
   };
 
@@ -148,9 +153,9 @@ const redraw =
     if (first) await rerollGeneratedImage(first);
   };
 
-/** Has another generator refine the first result. */
+/** Has another generator refine the first result, with marks on it or without. */
 const refine =
-  (setting: Setting, changed: object = {}) =>
+  (setting: Setting, changed: object = {}, isMarked = false) =>
   async () => {
     await run(setting)();
     const [base, ...others] = results();
@@ -165,7 +170,8 @@ const refine =
     const params = { engineId: 'custom', model: 'nano-banana-pro', batch: 1, ...setting.params, ...changed };
     const next = buildGeneratorGroup({ id: 'next', type: 'generator', x: 2900, params, continuationContext });
     afterMutation();
-    connect({ from: base.vdId, to: 'next', port: 'structure' });
+    if (isMarked) mark(base.vdId, 'next');
+    else connect({ from: base.vdId, to: 'next', port: 'structure' });
     await runGeneratorNode(next);
   };
 
@@ -376,6 +382,16 @@ const ROWS: Record<string, () => Promise<void>> = {
   '精修 · 空间渲染，三个版本中的一个，改了补充要求': refine(
     { pictures: ['客厅'], params: { batch: 3 } },
     { batch: 1, constraint: '壁炉改为书架' },
+  ),
+  '精修 · 空间渲染，三个版本中的一个，有标记，改了补充要求': refine(
+    { pictures: ['客厅'], params: { batch: 3 } },
+    { batch: 1, constraint: '壁炉改为书架' },
+    true,
+  ),
+  '精修 · 空间渲染，同组两张，有标记，改了补充要求': refine(
+    { pictures: ['客厅', '餐厅'] },
+    { constraint: '壁炉改为书架' },
+    true,
   ),
   '精修 · 平面表现': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'plan' } }),
   '精修 · 概念效果图': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'concept' } }),

@@ -101,10 +101,7 @@ test('while nobody uses the window, the cloud is still', async () => {
   const later = performance.now() + 25_000;
   const clock = vi.spyOn(performance, 'now').mockReturnValue(later);
   onTestFinished(() => clock.mockRestore());
-  await wait(100);
-  const before = drawings();
-  await wait(300);
-  expect(drawings()).toBe(before);
+  await expect.poll(() => drawn()).toBe(0);
   dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }));
   await isMoving();
 });

@@ -74,7 +74,7 @@ export function inlineInputFrameHTML(
   `;
 }
 
-interface Camera {
+export interface Camera {
   source: CanvasNode;
   /** In place of its number. */
   badge?: string;

@@ -9,6 +9,7 @@ import {
   DESIGN_MODE_SPACE,
   type DesignMode,
   findStylePreset,
+  isDrawing,
 } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { planStyleFor } from '../recipes/plan-presets';
@@ -167,12 +168,8 @@ function isRefinedDrawing({ mode, refines, params }: RunFacts): boolean {
   return isDrawing(mode) && !!refines && isDrawnAlike(refines, params);
 }
 
-function isDrawing(mode: DesignMode): boolean {
-  return mode === DESIGN_MODE_PLAN || mode === DESIGN_MODE_CONCEPT;
-}
-
 function cameraOf({ mode }: RunFacts, { strength, structureLocked }: RunRecipe): Parameters<typeof cameraLine>[0] {
-  if (mode === DESIGN_MODE_PLAN || mode === DESIGN_MODE_CONCEPT) return mode;
+  if (isDrawing(mode)) return mode;
   return structureLockLevel(strength, structureLocked) === 'free' ? 'free room' : 'room';
 }
 

@@ -1,12 +1,5 @@
 import { clonePlain } from '../../contract/plain';
-import {
-  DESIGN_MODE_CONCEPT,
-  DESIGN_MODE_PLAN,
-  DESIGN_MODE_SPACE,
-  DESIGN_MODE_VISUAL,
-  findStylePreset,
-  normalizeDesignMode,
-} from './design-modes';
+import { DESIGN_MODE_SPACE, DESIGN_MODE_VISUAL, findStylePreset, isDrawing, normalizeDesignMode } from './design-modes';
 import type { GeneratorParams } from './generator-params';
 import { sceneInWeather } from './recipe';
 import type { StylePreset } from './style-presets';
@@ -36,13 +29,9 @@ export function forRooms(params: Params): Params {
   return others;
 }
 
-/** The same parameters where words are all that there is: plans and free views are drawn from a picture. */
+/** The same parameters where words are all that there is, and no picture to draw anew. */
 export function forWordsAlone(params: Params): Params {
-  return beginsWithPicture(params) ? forRooms(params) : params;
-}
-
-export function beginsWithPicture({ designMode }: Params): boolean {
-  return designMode === DESIGN_MODE_PLAN || designMode === DESIGN_MODE_CONCEPT;
+  return isDrawing(params.designMode) ? forRooms(params) : params;
 }
 
 /** The same parameters in another style, with the scene that suits it and the weather. */

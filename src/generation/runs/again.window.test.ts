@@ -6,6 +6,7 @@ import { removeEdges } from '../../canvas/graph/edge-changes';
 import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { newestResults } from '../../canvas/graph/results';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import { undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
@@ -22,7 +23,7 @@ import { putBackResult } from '../../orders/undone/put-back';
 import { bringUndoneAlong, undoneResults } from '../../orders/undone/undone-results';
 import { generatorStatus } from '../generator/changes';
 import { createTextToImageNode } from '../generator/create-generator';
-import type { GeneratorNode } from '../generator/generator-node';
+import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-node';
 import { generationResultContext } from '../results/generation-context';
 import { startGeneration } from '../start-generation';
 import { putMarks } from '../test-marks';
@@ -138,6 +139,7 @@ test('pictures from words alone go on where they were left', async () => {
   expect(await runGeneratorNode(generator)).toMatchObject({ ending: 'made', failed: 1 });
   const outcome = await runGeneratorNode(generator, [], { goesOn: true });
   expect([outcome.ids.length, engine.calls.length, errors().length]).toEqual([3, 4, 0]);
+  expect(newestResults(generator)).toHaveLength(3);
 });
 
 test('a base image for graphic design that is on its way is not bought again', async () => {
@@ -151,6 +153,8 @@ test('a base image for graphic design that is on its way is not bought again', a
   expect(await runGeneratorNode(generator, [], { goesOn: true })).toMatchObject({ ending: 'made' });
   answer();
   expect(engine.calls.length).toBe(2);
+  // What the generator feeds gets both.
+  await vi.waitFor(() => expect(newestResults(generator)).toHaveLength(2));
 });
 
 test('an edit that was made during a run is undone before it; an undone run stays in the list of pictures', async () => {
@@ -258,4 +262,23 @@ test('after a crash, a picture that no service had taken is not said to be paid 
   await vi.waitFor(() => expect(errors().length).toBe(2));
   const told = errors().map(({ vdError }) => vdError);
   expect(told.sort()).toEqual([expect.stringContaining('没有下单'), expect.stringContaining('可能已计费')]);
+});
+
+test('what goes on from pictures that are still to be made is announced and ordered with them', async () => {
+  const first = await putGenerator(1, { batch: 2 });
+  const next = buildGeneratorGroup({ id: 'next', type: 'generator', x: 4000, params: first.vdParams });
+  afterMutation();
+  connect({ from: 'generator', to: 'next', port: 'structure' });
+  const both = [first, next];
+  const along = new Set(both.map(({ vdId }) => vdId));
+  for (const each of both) await runGeneratorNode(each, [], { goesOn: true });
+  expect(engine.calls).toHaveLength(6);
+  expect(both.map((each) => pictureCount(each, { goesOn: true, along }))).toEqual([0, 0]);
+  // Another room comes in the place of the first one: nothing that was made shows it.
+  removeEdges(({ from }) => from === 'camera 0');
+  await putPhotograph({ id: 'other', y: 3000 });
+  connect({ from: 'other', to: 'generator', port: 'structure' });
+  expect(both.map((each) => pictureCount(each, { goesOn: true, along }))).toEqual([2, 4]);
+  for (const each of both) await runGeneratorNode(each, [], { goesOn: true });
+  expect(engine.calls).toHaveLength(12);
 });

@@ -12,9 +12,10 @@ import { renderGenPanel } from '../../generation/drawer/recipe-panel';
 import { createGeneratorNode, createTextToImageNode } from '../../generation/generator/create-generator';
 import { connectedParamNode } from '../../generation/generator/effective-params';
 import { type GeneratorNode, generatorTitle, isGeneratorNode } from '../../generation/generator/generator-node';
-import { beginsWithPicture, forRooms, forWordsAlone } from '../../generation/recipes/changes';
+import { forRooms, forWordsAlone } from '../../generation/recipes/changes';
 import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
+import { isDrawing } from '../../generation/recipes/design-modes';
 import { fittedToModel } from '../../generation/recipes/fitting';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { storedParams } from '../../generation/recipes/stored-params';
@@ -57,7 +58,7 @@ export function applyRecipeAsset(recipe: unknown, at?: Point | null, { forceCrea
     return { mode: 'connected', node };
   }
   const message = '已在画布创建预配置生成节点';
-  const node = beginsWithPicture(params)
+  const node = isDrawing(params.designMode)
     ? createGeneratorNode(null, at, params, { allowEmpty: true, message })
     : createTextToImageNode(at, undefined, { params, prompt, message });
   return node && { mode: 'created', node };

@@ -42,7 +42,9 @@ async function putPictures(count: number): Promise<void> {
 test('all selected pictures are kept as they are seen, and none of them when the disk is full', async () => {
   await putPictures(11);
   const turned = await putNode({ id: 'turned', type: 'image', src: pictureURL(30, 20), rotation: 90, ow: 30, oh: 20 });
-  setSelection([...canvasNodes().slice(0, 11), turned], true);
+  // A file cannot be read here, and this one must not be copied as it is.
+  const file = await putNode({ id: 'file', type: 'image', src: 'content-turned.png', rotation: 90, ow: 30, oh: 20 });
+  setSelection([...canvasNodes().slice(0, 11), turned, file], true);
   const asked = vi.fn(library.answers['asset:saveImage']);
   library.answers['asset:saveImage'] = asked;
   const saving = saveSelectedImagesAsset();
@@ -51,6 +53,7 @@ test('all selected pictures are kept as they are seen, and none of them when the
   const [entry] = library.entries.values();
   expect(entry?.images?.map(({ label }) => label).slice(0, 2)).toEqual(['图 0', '图 1']);
   expect([entry?.images?.length, library.pictures.size, asked.mock.calls.length]).toEqual([12, 12, 1]);
+  expect(toasts()).toContain('1 张图片无法读取，没有保存');
 
   const { 'asset:copyImage': copy } = library.answers;
   let room = 3;

@@ -22,7 +22,7 @@ export function listedPrompt(recipe: PromptRecipe): string {
     isMoodOnly
       ? `${base}${MOOD_LOCK}`
       : lockClause(structureLockLevel(strength, structureLocked), base, exceptions(recipe)),
-    structureLocked && !isMoodOnly && '图2和材质参考图只提供材质、颜色与光影，不得改变图1构图',
+    structureLocked && !isMoodOnly && '图2只提供材质、颜色与光影，不得改变图1构图',
     styleReferenceFirst &&
       !isMoodOnly &&
       '预设方案、天气和色板不得覆盖用户外观参考图中已经明确表达的材质、颜色、纹理和灯光关系',

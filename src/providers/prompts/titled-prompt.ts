@@ -65,7 +65,7 @@ function moodLock(base: string): PromptSection {
 function lockSection(recipe: PromptRecipe): PromptSection {
   const { strength, structureLocked } = recipe;
   const [base, except] = [roomPicture(recipe), exceptions(recipe)];
-  const surfaces = structureLocked ? '图2与材质参考图只提供表面信息，不得改变图1的构图。' : '';
+  const surfaces = structureLocked ? '图2只提供表面信息，不得改变图1的构图。' : '';
   const sections: Record<LockLevel, PromptSection> = {
     absolute: section(
       '绝对锁定',

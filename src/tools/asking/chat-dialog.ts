@@ -10,7 +10,7 @@ import { PROVIDERS } from '../../providers/registry/engines';
 import { loadVisionConfig, visionModelOf } from '../../providers/vision';
 import { closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
-import { askNext, type ChatTurn, conversationOf, followConversations, goOnFrom } from './conversation';
+import { addTurn, askNext, type ChatTurn, conversationOf, followConversations } from './conversation';
 
 /** The engines that talk, and not only make pictures, in the order in which all engines are offered. */
 const TALKING = ['dazevi', 'custom', 'openai', 'deepseek'] as const;
@@ -36,8 +36,10 @@ export function openChat(source: CanvasNode | null, said = ''): void {
   let engineId = first;
   let model = engineId ? talkingModelOf(engineId) : '';
   let question = '';
-  goOnFrom(scope, said);
   const turns = conversationOf(scope);
+  // Who only reads it here does not send it along with every later question.
+  const opened: ChatTurn = { question: '', answer: said.trim() };
+  const isKnown = () => !opened.answer || turns.some(({ answer }) => answer === opened.answer);
   const isWaiting = () => turns.some(isThinking);
 
   const content = () => html`
@@ -53,7 +55,7 @@ export function openChat(source: CanvasNode | null, said = ''): void {
           ? html`<p>已带上当前选中的「${pictureName(source) || '图片'}」。你可以直接问空间、材质、灯光、构图或改图建议。</p>`
           : nothing
       }
-      ${turns.map(shownTurn)}
+      ${(isKnown() ? turns : [...turns, opened]).map(shownTurn)}
     </div>
     <footer>
       <textarea
@@ -79,7 +81,7 @@ export function openChat(source: CanvasNode | null, said = ''): void {
   dialog.element.id = 'chat-dialog';
   dialog.element.classList.add('asking-dialog');
   dialog.element.querySelector('textarea')?.focus();
-  readFrom(turns.findLastIndex(({ answer }) => answer === said.trim()));
+  readFrom(turns.findLastIndex(({ answer }) => answer === opened.answer));
   // One that was closed while the model was thinking shows its answer, too.
   const unfollow = followConversations(() => {
     draw();
@@ -124,6 +126,7 @@ export function openChat(source: CanvasNode | null, said = ''): void {
       return;
     }
     question = '';
+    if (!isKnown()) addTurn(scope, opened);
     await askNext(scope, asked, talker, source);
   }
 

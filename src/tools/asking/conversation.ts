@@ -39,11 +39,10 @@ export function conversationOf(scope: ProjectScope): ChatTurn[] {
   return known;
 }
 
-/** Has the conversation go on from an answer that stands on the canvas, unless it is a part of it already. */
-export function goOnFrom(scope: ProjectScope, said: string, question = ''): void {
-  const answer = said.trim();
-  const turns = conversationOf(scope);
-  if (answer && !turns.some((turn) => turn.answer === answer)) turns.push({ question, answer });
+/** What was asked elsewhere is a part of the conversation from now on. */
+export function addTurn(scope: ProjectScope, turn: ChatTurn): void {
+  conversationOf(scope).push(turn);
+  followers.tell();
 }
 
 /** Asks the next question, with the picture of a node unless it is what was last talked about. Ends when the turn has ended. */
@@ -56,8 +55,7 @@ export async function askNext(
   const turns = conversationOf(scope);
   const before = turns.filter(({ answer }) => answer !== undefined);
   const turn: ChatTurn = { question };
-  turns.push(turn);
-  followers.tell();
+  addTurn(scope, turn);
   const ask = async (delivery: string) => {
     const key = mediaOutputCacheKey(source);
     const last = before.findLast(({ picture }) => picture)?.picture;

@@ -10,7 +10,7 @@ import { lasting } from '../../shell/lasting-work';
 import { saidOfSource, sourceOf } from '../tool-node';
 import { type AnswerNode, isAnswerNode } from './answer-node';
 import type { AnsweringTool } from './answers';
-import { goOnFrom } from './conversation';
+import { addTurn } from './conversation';
 import { ASKING_JOB, askAbout } from './paid-answers';
 import { NO_VISION_MODEL, pictureForQuestion, userMessage, whyUnanswered } from './vision-question';
 
@@ -66,7 +66,7 @@ export async function answerOn(
   try {
     const asking = askAbout(scope, { tool, nodeId, isCard: isAnswerNode(node) }, target, ask);
     const answer = await lasting({ scope, running: 1, job: ASKING_JOB }, asking);
-    if (tool === 'chat') goOnFrom(scope, answer, text);
+    if (tool === 'chat') addTurn(scope, { question: text, answer });
     return outcomeOf({ ...newCount(), made: [nodeId] }, tool === 'reverse' ? '提示词已生成' : '已回答');
   } catch (failure) {
     if (signal.aborted) return outcomeOf(newCount(), '已取消', true);

@@ -80,6 +80,9 @@ test('a click beside a port selects, and connects nothing, however near the neig
     await mouse.release(edge + 40 * 0.14 + 6, 120);
   });
   expect([edges(), toasts(), selection()]).toEqual([[], [], [photo, generator]]);
+  // A hand that shakes.
+  await drag(edge - 6, 120, edge - 1, 122);
+  expect(edges()).toEqual([]);
   await drag(edge, 128, edge + 40 * 0.14, 128);
   expect(edges()).toEqual(['photo → next structure']);
 });

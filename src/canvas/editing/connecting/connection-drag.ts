@@ -1,7 +1,7 @@
 import { addsToSelection } from '../../../shell/keys/pressed';
 import { tellIfLinesHidden } from '../../graph/edges/line-visibility';
 import { offerPorts } from '../../graph/ports/port-drawing';
-import { type GraphPort, graphPortNearWorldPoint, type PortSide } from '../../graph/ports/ports';
+import { type GraphPort, graphPortNearWorldPoint, graphPortPoint, type PortSide } from '../../graph/ports/ports';
 import { PORT_SCREEN_H, PORT_SCREEN_W } from '../../stage/constants';
 import { claimPress, isDragged, registerGesture, suppressNextStageClick } from '../../stage/input/input';
 import type { CanvasNode } from '../../stage/node-kinds';
@@ -65,16 +65,23 @@ export function startGraphDrag(from: CanvasNode, side: PortSide, press: MouseEve
   const batch = selected.includes(from) ? [from, ...selected.filter((node) => node !== from)] : [from];
   const pressed = { x: press.clientX, y: press.clientY };
   drag = { nodes: batch, side, pressed, pointer: pressed, isMeant: false };
-  if (isMeant) takePress(drag);
-  const asked = batch.length > MOST_ASKED ? oneOfEachKind(batch) : batch;
-  const ends = canvasNodes().filter((end) => canEndAnywhere(asked, end, side));
-  offerPorts(ends, opposite(side));
-  glowAsOffered(ends);
+  if (isMeant) showEdge(drag);
   // Whatever the pointer comes over, the drag goes on.
   addEventListener('pointermove', follow, { capture: true });
   addEventListener('pointerup', release, { capture: true });
   addEventListener('pointercancel', giveUp, { capture: true });
   addEventListener('keydown', giveUpByKey, { capture: true });
+}
+
+/** From here on the press means an edge, and no click on what lies there. */
+function showEdge(meant: GraphDrag): void {
+  meant.isMeant = true;
+  suppressNextStageClick();
+  const { nodes: batch, side } = meant;
+  const asked = batch.length > MOST_ASKED ? oneOfEachKind(batch) : batch;
+  const ends = canvasNodes().filter((end) => canEndAnywhere(asked, end, side));
+  offerPorts(ends, opposite(side));
+  glowAsOffered(ends);
   refresh();
 }
 
@@ -115,7 +122,11 @@ function landingAt({ nodes: batch, side }: Beginning, { x, y }: Point): Landing 
   const input = side === 'out' ? panelInputAt(x, y) : undefined;
   if (input) return { input, node: input.target, fits: batch.some(isComparableNode) };
   const world = clientToWorld(x, y);
-  const port = graphPortNearWorldPoint(world.x, world.y, opposite(side)) ?? graphPortNearWorldPoint(world.x, world.y);
+  const far = (port: Point) => Math.hypot(port.x - world.x, port.y - world.y);
+  const end = graphPortNearWorldPoint(world.x, world.y, opposite(side));
+  // Seen from afar, the neighbour's port can be within reach before the pointer has gone anywhere.
+  const isReached = end && batch[0] && far(end) < far(graphPortPoint(batch[0], side));
+  const port = isReached ? end : graphPortNearWorldPoint(world.x, world.y);
   const node = port?.node ?? panelNodeAt(x, y) ?? nodeAtClientPoint(x, y)?.sceneNode;
   const fits = !!port && port.side !== side && canEndAnywhere(batch, port.node, side);
   return { port: port?.side, node, fits };
@@ -132,37 +143,27 @@ function refresh(): void {
 }
 
 function refreshSoon(): void {
-  if (drag && !frame) frame = requestAnimationFrame(refresh);
+  if (drag?.isMeant && !frame) frame = requestAnimationFrame(refresh);
 }
 
 function follow({ buttons, clientX, clientY }: PointerEvent): void {
   if (!drag) return;
   drag.pointer = { x: clientX, y: clientY };
-  if (isDragged(drag.pressed, drag.pointer)) takePress(drag);
+  if (!drag.isMeant && isDragged(drag.pressed, drag.pointer)) showEdge(drag);
   // The button was let go where no event of it came from.
   if (buttons & 1) refreshSoon();
   else finishGraphDrag();
 }
 
-/** Only a drag connects: seen from afar, the nearest port can be the neighbour's. */
+/** Only a drag connects. */
 function release({ clientX, clientY }: PointerEvent): void {
   if (!drag) return;
-  const { pressed, side } = drag;
+  const { pressed, side, isMeant } = drag;
   const at = { x: clientX, y: clientY };
-  if (isDragged(pressed, at)) {
-    takePress(drag);
-    finishGraphDrag(at);
-  } else {
-    const { isMeant } = drag;
-    finishGraphDrag();
-    if (isMeant) say(MISSED[side].port, true);
-  }
-}
-
-/** From here on the press means an edge, and no click on what lies there. */
-function takePress(meant: GraphDrag): void {
-  meant.isMeant = true;
-  suppressNextStageClick();
+  const isDrawn = isDragged(pressed, at);
+  finishGraphDrag(isDrawn ? at : undefined);
+  if (isDrawn) suppressNextStageClick();
+  else if (isMeant) say(MISSED[side].port, true);
 }
 
 /** Whether a point of the world lies on the port as it is drawn. */

@@ -90,8 +90,9 @@ export function openNodeEditor(node: CanvasNode, options: NodeEditorOptions): vo
   const form = editors.get(id)?.form ?? openForm(node, options);
   const field = form.querySelector<HTMLInputElement | HTMLTextAreaElement>('[autofocus]');
   field?.focus();
-  // A name is replaced, a text goes on.
+  // A name is replaced, a text goes on; a long one is seen from its beginning.
   if (field instanceof HTMLInputElement) field.select();
+  else field?.scrollTo({ top: 0 });
 }
 
 function openForm(

@@ -38,7 +38,10 @@ interface GroupFields {
 
 export type GroupNode = Card<GroupFields>;
 
+let groups: { index: typeof nodeIndex | undefined; cards: readonly GroupNode[] } = { index: undefined, cards: [] };
+
 /** A template is never changed, only replaced. */
+const members = new WeakMap<WorkflowTemplate, ReadonlyMap<string, NodeRecord>>();
 const pictures = new WeakMap<WorkflowTemplate, readonly RecordedPicture[]>();
 
 export function isGroupNode(node: CanvasNode | undefined): node is GroupNode {
@@ -73,9 +76,19 @@ export function mergedPictures({ vdCollapsedTemplate: template }: GroupNode): re
 
 /** A member as it would come back; undefined for any other node. */
 function mergedNode(id: string): CanvasNode | undefined {
-  const card = groupOf(id);
-  const record = card?.vdCollapsedTemplate.nodes.find((member) => member.id === id);
-  return record && recallNode(record, card?.vdRoom);
+  for (const { vdCollapsedTemplate: template, vdRoom } of groupsNow()) {
+    const known = members.get(template) ?? new Map(template.nodes.map((record) => [record.id, record]));
+    members.set(template, known);
+    const record = known.get(id);
+    if (record) return recallNode(record, vdRoom);
+  }
+  return undefined;
+}
+
+/** Every card with a picture asks for them, at each drawing: they are looked for once for each list of nodes. */
+function groupsNow(): readonly GroupNode[] {
+  if (groups.index !== nodeIndex) groups = { index: nodeIndex, cards: groupsOnCanvas() };
+  return groups.cards;
 }
 
 function recalledMembers({ vdCollapsedTemplate: { nodes: members }, vdRoom }: GroupNode): CanvasNode[] {
@@ -91,7 +104,7 @@ function inputsOf(id: string): EdgeRecord[] {
 /** For whoever asks for a node wherever it is. */
 export const MERGED_NODES = {
   find: mergedNode,
-  all: () => groupsOnCanvas().flatMap(recalledMembers),
+  all: () => groupsNow().flatMap(recalledMembers),
   inputs: inputsOf,
 };
 

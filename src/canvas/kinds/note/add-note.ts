@@ -12,9 +12,9 @@ import { NOTE_W } from './note-face';
 import { noteKind, resultKey } from './note-kind';
 import { isNote, type NoteNode } from './note-node';
 
-/** Puts an empty note on the canvas, its upper left corner at this point of the world, or near it where it would be cut off. */
+/** Puts an empty note on the canvas where the user wants its upper left corner, or near that where it would be cut off. */
 export function addNote(at: Point): Promise<NoteNode | undefined> {
-  return addEmpty({ record: wholeInView(at) });
+  return addEmpty({ at });
 }
 
 /** The same in the middle of the view or, where something lies there, near it. */
@@ -22,13 +22,13 @@ export function addNoteAtCenter(): Promise<NoteNode | undefined> {
   return addEmpty({ near: inTheMiddle() });
 }
 
-async function addEmpty({ record, near }: { record?: Point; near?: Point }): Promise<NoteNode | undefined> {
+async function addEmpty(place: { at: Point } | { near: Point }): Promise<NoteNode | undefined> {
   const scope = requireProject();
   await scope?.loaded;
   if (!scope?.isOpen()) return undefined;
   return makeNode(noteKind, {
-    record: { ...record, createdAt: Date.now(), title: '工作记录' },
-    ...(near && { near }),
+    ...place,
+    record: { createdAt: Date.now(), title: '工作记录' },
     message: '便签已创建',
     step: '创建便签',
     isLeft: true,
@@ -76,13 +76,8 @@ function addAnswer({
   });
 }
 
-/** Where a note begins that is to be seen whole, as it will be stored. */
-function wholeInView(at: Point): Point {
-  const { x, y } = clampGraphNodeWorld(at, NOTE_W, NODE_CARD_H);
-  return { x: Math.round(x), y: Math.round(y) };
-}
-
+/** Where a note begins in the middle of the view, seen whole. */
 function inTheMiddle(): Point {
   const [x, y] = centerWorld();
-  return wholeInView({ x, y });
+  return clampGraphNodeWorld({ x, y }, NOTE_W, NODE_CARD_H);
 }

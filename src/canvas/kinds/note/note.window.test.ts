@@ -18,7 +18,7 @@ import { setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../test-nodes';
 import { createImageNode } from '../image/image-node';
-import { addNoteAtCenter, addTextResultNode } from './add-note';
+import { addNote, addNoteAtCenter, addTextResultNode } from './add-note';
 import { editNote } from './note-editor';
 import { buildNoteGroup, noteKind, registerAnsweringTools } from './note-kind';
 import { isNote, type NoteNode } from './note-node';
@@ -89,6 +89,16 @@ test('a designer writes a note, and every step of it can be undone and redone', 
     await redo();
     expect(written(note)).toEqual(state);
   }
+});
+
+test('a new note is seen whole, but covers no picture for that', async () => {
+  const at = { x: 700, y: 100 };
+  const places = [await addNote(at)];
+  await undo();
+  await createImageNode({ id: 'photo', type: 'image', x: 60, y: 0 }, pictureURL(612, 408));
+  afterMutation();
+  places.push(await addNote(at));
+  expect(places.map((note) => note?.position())).toEqual([{ x: 800 - 320 - 16, y: 100 }, at]);
 });
 
 test('what is pressed on a card neither selects nor drags it, and works only where it can be read', () => {
