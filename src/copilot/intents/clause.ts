@@ -93,8 +93,15 @@ const TASKS: readonly (readonly [Task, RegExp])[] = [
   ['run', /跑.*[流选]|流.*跑|跑/],
 ];
 
-/** What is ordered by some words, with what stands before and after it. */
-export function taskIn(signs: string) {
+/** What is ordered, by which words, and what stands before and after them. */
+interface Order {
+  task: Task;
+  verb: string;
+  before: string;
+  after: string;
+}
+
+export function taskIn(signs: string): Order | null {
   for (const [task, rule] of TASKS) {
     const { 0: verb, index = 0 } = rule.exec(signs) ?? {};
     if (verb) return { task, verb, before: signs.slice(0, index), after: signs.slice(index + verb.length) };
@@ -120,41 +127,54 @@ function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   const isChoice = /[貌数].*[貌数]/.test(signs) && text.includes('还是');
   if (/问/.test(signs) || isChoice || /能.*几[张个版]/.test(text) || (isAsked && !POLITE.test(text))) return 'question';
   if (/若/.test(signs) && !/旁/.test(signs)) return 'later';
-  const found = taskIn(signs);
-  if (!found) return /[过障]/.test(signs) ? 'told' : 'plain';
-  const { task, verb, before, after } = found;
+  const order = taskIn(signs);
+  if (!order) return /[过障]/.test(signs) ? 'told' : 'plain';
+  const { task, verb, before, after } = order;
   if (/不[再续全这号房图选的]*$/.test(before) || /^了?[不停外]了?$/.test(after)) return 'refused';
-  // `渲染的图` and `这张图的感觉` name something, and `出图了` tells of it; `把这些都渲了` orders.
-  const isNoun =
+  if (task !== 'mark' && (onlyNames(order, text) || onlyTells(order, text))) return 'told';
+  if (/生/.test(signs) && !/[渲提排圈跑]/.test(verb)) return 'plain';
+  return isAsked || isUnsure(order, signs, text) ? 'asked' : 'ordered';
+}
+
+/** `渲染的图` and `这张图的感觉` are things that are spoken of. */
+function onlyNames({ task, verb, before, after }: Order, text: string): boolean {
+  return (
     NAMED.test(text) ||
     before === '的' ||
-    (/^的/.test(after) && (task !== 'render' || /渲的./.test(verb + after))) ||
     /的[这果号]/.test(after) ||
-    (/^全?续/.test(after) && !/就(?:行|好|可以)/.test(text));
+    (/^的/.test(after) && (task !== 'render' || /渲的./.test(verb + after))) ||
+    // Several in a row are no orders, either: `渲染、放大、排版`.
+    new Set(`${before}${verb}${after}`.match(/[渲放提排]/g)).size > 1
+  );
+}
+
+/** `出图了` tells what has happened, `把这些都渲了` orders. */
+function onlyTells({ task, verb, before, after }: Order, text: string): boolean {
   const isDone = (/了/.test(after) && !ASKING.test(text)) || /(?<!就)好了/.test(text);
-  // `渲染、放大、排版` are words.
-  const isList = new Set(signs.match(/[渲放提排]/g)).size > 1;
-  const isTold =
-    isList || /[过人旁障未]/.test(before) || /[过误障未]|的生+$/.test(after) || /不(?!貌)/.test(before + verb);
-  const isStrange = /生/.test(signs);
-  if (task !== 'mark' && (isNoun || isDone || isTold || (isStrange && /upscale|run/.test(task)))) return 'told';
-  if (isStrange && !/[渲提排圈跑]/.test(verb)) return 'plain';
-  // `渲染跟拍照一样真` has no word of what is to be made.
-  if (isStrange && !ASKING.test(text) && !/重[做来出渲]/.test(text) && !/[图貌数这号房全成换再]/.test(before + after))
-    return 'told';
+  const isJudged = /^全?续/.test(after) && !/就(?:行|好|可以)/.test(text);
+  const isRemark = /[过人旁障未]/.test(before) || /[过误障未]|的生+$/.test(after) || /不(?!貌)/.test(before + verb);
+  if (isDone || isJudged || isRemark) return true;
+  if (!/生/.test(before + verb + after)) return false;
+  // `渲染跟拍照一样真` has no word of what is to be made, and `把沙发放大` is of no picture.
+  const isOfPictures = /[图貌数这号房全成换再]/.test(before + after) || /重[做来出渲]/.test(text) || ASKING.test(text);
+  return /upscale|run/.test(task) || (/[渲提排圈跑]/.test(verb) && !isOfPictures);
+}
+
+/** Whether it may be no order, though it reads as one. */
+function isUnsure({ task, verb, before }: Order, signs: string, text: string): boolean {
   // Who enlarges something to look at it can mean the view, and a room can be the room itself.
-  const isUnsure =
-    task === 'upscale' && (/看|放大一[点些]/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs)));
-  // `客厅要夜景` can be what somebody thinks, and `软装` a word.
-  const isNeed = /需要|还得|应该|必须|能(?!不)|要不|要么|不如|不妨|看看?渲/.test(text);
-  const isHalf =
-    isNeed ||
-    (task === 'render' && /^[做要][^数貌]*$/.test(verb) && !/效果图|渲染图|出|生成/.test(text)) ||
+  const isOfView = /看|放大一[点些]/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs));
+  const isThing = task === 'render' && /^[做要][^数貌]*$/.test(verb) && !/效果图|渲染图|出|生成/.test(text);
+  return (
+    /需要|还得|应该|必须|能(?!不)|要不|要么|不如|不妨|看看?渲/.test(text) ||
+    // `客厅要夜景` can be what somebody thinks, and `软装` a word.
     /^要[^图]*$|^软单?$|^换[再的]*数$/.test(verb) ||
-    (/生/.test(before) && !ASKING.test(text));
-  // `继续跑` is meant for what waits.
-  const isOfWaiting = task === 'run' && /续/.test(signs);
-  return isAsked || isUnsure || isHalf || isOfWaiting ? 'asked' : 'ordered';
+    (/生/.test(before) && !ASKING.test(text)) ||
+    isThing ||
+    (task === 'upscale' && isOfView) ||
+    // `继续跑` is meant for what waits.
+    (task === 'run' && /续/.test(signs))
+  );
 }
 
 /** Which pictures are left out. */
