@@ -1,6 +1,7 @@
 import { ASSET_PICTURES, ASSET_PREVIEWS } from './contract/library';
 import { RECEIVED } from './contract/services';
 import { RELEASE_PICTURES } from './contract/updates';
+import { registerCopilotRequests } from './copilot/main';
 import { flushTaobaoLogin, registerDeliverableRequests, TAOBAO_QUIT_FLUSH_TIMEOUT_MS } from './deliverables/main';
 import { receiveCancels } from './desktop/main/seam';
 import { assetPreviewRoute, registerLibraryRequests } from './library/main';
@@ -37,6 +38,7 @@ await startApplication({
     registerStorageRequests,
     registerDeliverableRequests,
     registerLibraryRequests,
+    registerCopilotRequests,
     registerUpdateRequests,
   ],
   routes: {
