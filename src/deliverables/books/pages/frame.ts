@@ -31,7 +31,7 @@ export function pageFrame(page: LayoutPage, { layout }: Book, sheet: Sheet, plac
 /** Pages of pictures have titles of their own: what the whole book is called stands small above them. */
 function bookHead(layout: Book['layout'], sheet: Sheet, place: PagePlace): PagePiece[] {
   const { width, margin, unit, style } = sheet;
-  const { title, subtitle } = headingOf({ kind: 'empty', items: [] }, layout);
+  const { title, subtitle } = namesOf(layout);
   const type = { size: unit * 0.0115, color: style.muted };
   const y = topOnLine(HEAD_LINE, type.size);
   const room = width - 2 * margin - COUNTER;
@@ -70,10 +70,13 @@ function pageHead(page: LayoutPage, layout: Book['layout'], sheet: Sheet, place:
   ];
 }
 
+/** What a book is called. */
+function namesOf({ title, subtitle }: Book['layout']): { title: string; subtitle: string } {
+  return { title: title || '室内设计方案', subtitle: subtitle || '空间效果图方案' };
+}
+
 function headingOf(page: LayoutPage, layout: Book['layout']): { title: string; subtitle: string } {
-  if (page.kind !== 'soft-board' && page.kind !== 'soft') {
-    return { title: layout.title || '室内设计方案', subtitle: layout.subtitle || '空间效果图方案' };
-  }
+  if (page.kind !== 'soft-board' && page.kind !== 'soft') return namesOf(layout);
   const { room, title, items } = page.soft;
   // What the tool is called says nothing to a client.
   const own = title === SOFT_TITLE ? '' : title;
