@@ -251,6 +251,11 @@ interface ImageFileRequests {
   'clipboard:clear': Call<undefined, void>;
 }
 
+interface ConversationRequests {
+  /** What `conversations:keep` has left of the assistant's conversations. */
+  'conversations:kept': Call<undefined, string | null>;
+}
+
 /** Everything that the window can ask of the main process. */
 export interface Requests
   extends WindowRequests,
@@ -268,6 +273,7 @@ export interface Requests
     ThumbRequests,
     ImageFileRequests,
     ProductRequests,
+    ConversationRequests,
     ServiceRequests,
     ImageServiceRequests,
     UpdateRequests {}
@@ -284,6 +290,7 @@ export interface Messages {
   bootlog: string;
   'project:keepTabs': { accountId: string; text: string };
   'bought:keep': string;
+  'conversations:keep': string;
   /** The page has taken the close request and will answer it. */
   'window:close-taken': undefined;
   /** Brings the window to the front, for a question that the user does not expect where they are. */
