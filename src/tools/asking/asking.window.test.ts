@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { clickOn, pointOf, textsOn } from '../../canvas/cards/test-cards';
 import { showAddUpstreamNodeMenu } from '../../canvas/editing/connecting/add-node-menus';
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
@@ -307,6 +308,13 @@ test('a conversation goes on from one picture to the next, each sent when its tu
   const shape = messages.map(({ content }) => (typeof content === 'string' ? content : `图+${textIn(content)}`));
   expect([model, shape.slice(1)]).toEqual(['gpt-5', ['图+地板？', '胡桃木', '墙面？', '微水泥', '图+窗帘？']]);
   expect(canvasNodes().filter(isNote)).toHaveLength(2);
+
+  openChat(living);
+  await userEvent.fill(field('问题') as HTMLElement, '落地灯移到哪里？');
+  document.getElementById('chat-dialog')?.dispatchEvent(new MouseEvent('mousedown'));
+  openChat(bedroom);
+  expect(field('问题')?.value).toBe('落地灯移到哪里？');
+  button('关闭')?.click();
 
   clearScene();
   openProject('会所');
