@@ -110,7 +110,10 @@ function outcomeLine({ text, advice }: OutcomeLine): TemplateResult {
   `;
 }
 
-/** Stores what the fields hold, and puts into them what is stored then; answers whether that is all. */
+/**
+ * Stores what the fields hold, and puts into them what is stored then; answers whether that is all. They stay changed where
+ * something is to be filled in first.
+ */
 function save(shown: ShownEngine): boolean {
   const { engine, draft, isKeyTyped } = shown;
   // The stored key is not sent to another service, and an address that may be typed wrong or in part does not cost it.
@@ -131,7 +134,8 @@ function saveForGood(shown: ShownEngine): void {
 }
 
 async function sync(shown: ShownEngine): Promise<void> {
-  if (!save(shown)) return;
+  save(shown);
+  if (shown.isChanged) return;
   shown.change({ isSyncing: true });
   const synced = syncModels(shown.engine).then(
     () => success('模型目录已同步'),
@@ -142,7 +146,8 @@ async function sync(shown: ShownEngine): Promise<void> {
 }
 
 async function test(shown: ShownEngine): Promise<void> {
-  if (!save(shown)) return;
+  save(shown);
+  if (shown.isChanged) return;
   await tellOutcome(shown, '测试中…', testConnection(shown.engine));
 }
 
