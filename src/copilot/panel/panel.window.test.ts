@@ -11,7 +11,7 @@ import { changeProject, scopeOf } from '../../canvas/stage/project-scope';
 import { fastVisualNodeRect, isWithin } from '../../canvas/stage/view/boxes';
 import { besidePanel, seenWorld } from '../../canvas/stage/view/on-screen';
 import { hands } from '../../canvas/test-hands';
-import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
+import { openFreshProject, openProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
 import { changeParams } from '../../generation/controls/edits';
 import { createTextToImageNode } from '../../generation/generator/create-generator';
@@ -28,7 +28,8 @@ import { contextPictures } from '../context/image-context';
 import { bringConversationsAlong } from '../conversation/stored-conversations';
 import { startPanel } from './panel';
 
-const engine = openTestEngine(openTestNodes());
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
 startGeneration();
 const launcher = { button: document.createElement('button'), setOpen: vi.fn(), setBusy: vi.fn() };
 startPanel((toggle) => {
@@ -223,6 +224,23 @@ test('what has failed is told with its reason, and made on request; the next ord
   await vi.waitFor(() => expect(status()).toBe('运行完成 · 已生成 1 张结果'));
   await say('再渲染一次');
   expect(details().上下文图片).toBe('2 张');
+});
+
+test('only pictures are enlarged again that have failed', async () => {
+  await putSelected(2);
+  saveConfig('runninghub', { apiKey: 'any' });
+  const asked: unknown[] = [];
+  answers['runninghub:upscale'] = (order) =>
+    asked.push(order) === 2
+      ? { ok: false, message: '余额不足' }
+      : { ok: true, urls: [pictureURL(120, 80)], taskId: '1', resolution: '4k' };
+  await say('把这些图放大到4K');
+  await vi.waitFor(() => expect(details().放大数量).toBe('2 张'));
+  button('确认运行').click();
+  await vi.waitFor(() => expect(status()).toContain('失败 1 张'));
+  button('继续').click();
+  await vi.waitFor(() => expect(status()).toBe('高清放大完成 · 1 张'));
+  expect(asked.length).toBe(3);
 });
 
 test('pictures that have changed since are not sent', async () => {

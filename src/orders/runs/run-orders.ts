@@ -168,7 +168,11 @@ function keepPlaces(
     return { task, visual: startPendingVisual(from, index, tasks.length, !after && index < atOnce, meta) };
   });
   signal.addEventListener('abort', () => {
-    for (const { visual } of kept) visual.cancel();
+    for (const { task, visual } of kept) {
+      // What has failed once more has taken the place of an earlier card, by which the picture could be asked for.
+      if (task.again) visual.stop();
+      else visual.cancel();
+    }
   });
   return kept;
 }

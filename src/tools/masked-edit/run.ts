@@ -77,8 +77,10 @@ export async function runMaskedEdit(request: MaskedEditRequest): Promise<StoredE
     },
   });
   saveStatusText(placed ? '局部重绘完成' : request.signal?.aborted ? '已取消局部重绘' : '局部重绘失败', message);
-  request.signal?.throwIfAborted();
-  if (!placed) throw reason ?? new Error(message);
+  if (!placed) {
+    request.signal?.throwIfAborted();
+    throw reason ?? new Error(message);
+  }
   return { ...placed, name: 'name' in placed ? String(placed.name) : mediaNodeSource(placed.node) };
 }
 
