@@ -77,7 +77,7 @@ async function done(call: ServiceCall): Promise<{ ok: true; reply: ServiceReply 
   const [sent] = sentIn(call).pictures;
   const { width: w, height: h } = sent ? await loadImageElement(sent) : { width: 30, height: 20 };
   number += 1;
-  const shade = `#0000${(100 + (number % 100)).toString(16)}`;
+  const shade = `#00${(100 + (number % 100)).toString(16)}00`;
   const pictures = [{ address: pictureURL(w, h, shade), size: { w, h } }];
   if (call.engine !== 'volc') return { ok: true, reply: { status: 200, type: 'image/png', text: '', pictures } };
   pictures.push({ address: pictureURL(w, h, `${shade}80`), size: { w, h } });
