@@ -1,6 +1,7 @@
-import { changeFields } from '../../canvas/editing/history/fields';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import type { NodeKind, StepWishes } from '../../canvas/stage/node-kinds';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import { rewriteBook } from '../books/card/book-step';
 import { takeResults } from '../books/card/connected-items';
 import type { LayoutNode } from '../books/card/layout-node';
 import { presentLayout } from '../books/plan/book';
@@ -26,7 +27,10 @@ async function writeWords(card: LayoutNode, { goesOn, anew }: StepWishes = {}): 
   const pages = layoutMediaPages(layout);
   if (pages.length === 0) {
     if (softConfigsForLayout(card).length === 0) return refuse('排版节点还没有图片或软装清单');
-    if (!vdLayout.concept.trim()) changeFields<LayoutNode>(card, { vdLayout: { ...vdLayout, concept: OF_FURNISHING } });
+    if (!vdLayout.concept.trim()) {
+      rewriteBook(card, { ...vdLayout, concept: OF_FURNISHING });
+      afterMutation();
+    }
     return outcomeOf(done, '软装选品页已更新');
   }
   if (isWritten(layout) && !anew) return outcomeOf(done, '整册文案已存在');

@@ -158,10 +158,11 @@ test('what a crash has left of the editor takes nothing back that a run has plac
   const earlier = clonePlain({
     ...card().vdSoftPlant,
     items: [softPlantItemDefaults({ id: 'a', sourceNodeId: 'sofa' })],
+    dropped: ['table'],
   });
   card().vdSoftPlant = clonePlain(earlier);
   await runSoftPlant(card());
-  answers['draft:read'] = () => JSON.stringify({ ...earlier, room: '客厅' });
+  answers['draft:read'] = () => JSON.stringify({ before: earlier, content: { ...earlier, room: '客厅' } });
   openSoftPlantEditor(card());
   await press('继续编辑');
   await press('保存');
