@@ -3,7 +3,9 @@ import { page } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { connect } from '../../canvas/graph/open-graph';
-import { isStoredPicture } from '../../canvas/stage/media/pictures';
+import { isStoredPicture, loadImageElement } from '../../canvas/stage/media/pictures';
+import { getImageRuntime } from '../../canvas/stage/media/runtimes';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
@@ -41,8 +43,21 @@ async function putPictures(count: number): Promise<void> {
 
 test('all selected pictures are kept as they are seen, and none of them when the disk is full', async () => {
   await putPictures(11);
-  const turned = await putNode({ id: 'turned', type: 'image', src: pictureURL(30, 20), rotation: 90, ow: 30, oh: 20 });
+  const turned: CanvasNode & { vdSrc?: string } = await putNode({
+    id: 'turned',
+    type: 'image',
+    src: pictureURL(30, 20),
+    rotation: 90,
+    ow: 30,
+    oh: 20,
+  });
   setSelection([...canvasNodes().slice(0, 11), turned], true);
+  turned.vdSrc = 'content-turned.png';
+  const runtime = getImageRuntime();
+  if (!runtime) throw new Error('a project is open');
+  vi.spyOn(runtime, 'readDataURL').mockImplementation(async (name) =>
+    name === turned.vdSrc ? pictureURL(30, 20) : '',
+  );
   const asked = vi.fn(library.answers['asset:saveImage']);
   library.answers['asset:saveImage'] = asked;
   const saving = saveSelectedImagesAsset();
@@ -51,6 +66,9 @@ test('all selected pictures are kept as they are seen, and none of them when the
   const [entry] = library.entries.values();
   expect(entry?.images?.map(({ label }) => label).slice(0, 2)).toEqual(['图 0', '图 1']);
   expect([entry?.images?.length, library.pictures.size, asked.mock.calls.length]).toEqual([12, 12, 1]);
+  const [kept] = asked.mock.calls[0] as [{ dataURL: string }];
+  const { naturalWidth, naturalHeight } = await loadImageElement(kept.dataURL);
+  expect([naturalWidth, naturalHeight]).toEqual([20, 30]);
 
   const { 'asset:copyImage': copy } = library.answers;
   let room = 3;
