@@ -1,12 +1,16 @@
 import { defineConfig } from 'electron-vite';
 
+// `build` in dev/run.js removes what no open application can need any more.
+const emptyOutDir = false;
+
 /** Three builds: the main process, the sandboxed preload script (one file, without modules), and the page. */
 export default defineConfig({
   main: {
-    build: { sourcemap: true, rollupOptions: { input: { index: 'src/main.ts' } } },
+    build: { emptyOutDir, sourcemap: true, rollupOptions: { input: { index: 'src/main.ts' } } },
   },
   preload: {
     build: {
+      emptyOutDir,
       sourcemap: true,
       externalizeDeps: false,
       rollupOptions: {
@@ -18,6 +22,6 @@ export default defineConfig({
   renderer: {
     root: 'src/page',
     base: './',
-    build: { sourcemap: true, rollupOptions: { input: 'src/page/index.html' }, assetsInlineLimit: 0 },
+    build: { emptyOutDir, sourcemap: true, rollupOptions: { input: 'src/page/index.html' }, assetsInlineLimit: 0 },
   },
 });

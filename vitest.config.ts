@@ -1,3 +1,5 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
@@ -7,6 +9,8 @@ import { modulePath } from './dev/module-path.js';
 const electron = fileURLToPath(new URL('dev/electron/index.js', import.meta.url));
 
 export default defineConfig({
+  // Two runs in one checkout do not take each other's files away.
+  cacheDir: join(tmpdir(), 'vite'),
   plugins: [modulePath()],
   resolve: { alias: { electron } },
   test: {

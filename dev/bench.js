@@ -18,7 +18,7 @@ else await measure(chosen);
 async function measure(names) {
   ensurePackages();
   ensureChromium();
-  const { passed, text } = await build();
+  const { passed, text } = await build({ isAnew: true });
   if (!passed) throw new Error(text);
   const userData = mkdtempSync(join(tmpdir(), 'bench-'));
   process.env.XDG_CONFIG_HOME = userData;

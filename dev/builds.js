@@ -1,5 +1,5 @@
-import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { readFileSync } from 'node:fs';
+import { removeFormerScripts } from './run.js';
 
 /** What has changed: the main process, the page, or nothing of it but its styles, which have a new address then. */
 /** @typedef {'application' | 'page' | { styles: string }} Change */
@@ -56,11 +56,4 @@ function kindOf(changed) {
   if (![...changed.keys()].every((file) => file.endsWith('.css'))) return 'page';
   const [, styles = ''] = /href="\.(\/assets\/[^"]+\.css)"/.exec(readFileSync('out/renderer/index.html', 'utf8')) ?? [];
   return { styles };
-}
-
-/** @param {number} time */
-function removeFormerScripts(time) {
-  const folder = 'out/renderer/assets';
-  for (const path of readdirSync(folder).map((name) => join(folder, name)))
-    if (/\.(js|css|map)$/.test(path) && statSync(path).mtimeMs < time) rmSync(path);
 }

@@ -15,7 +15,7 @@ await orSayWhatIsMissing(async () => {
   const given = process.argv.slice(2);
   const hasOwnElectron = given.some((word) => word.startsWith('-c.electronDist='));
   if (!hasOwnElectron && !electronProgram()) throw new Missing('Without Electron there is nothing to package.');
-  const { passed, text } = await build();
+  const { passed, text } = await build({ isAnew: true });
   if (!passed) throw new Missing(`${text}\nThe build failed.`);
   const words = ['--config', `${PACKAGER}/electron-builder.yml`, '--publish', 'never', ...given];
   const how = [`${PACKAGER}/node_modules/electron-builder/cli.js`, ...words];

@@ -1,6 +1,6 @@
 /**
  * `npm test`: installs what is missing, checks types, lint and imports, builds, and runs all tests.
- * `npm test -- PATH…` builds and runs the tests below these paths only; with `--watch`, again after each change.
+ * `npm test -- PATH…` runs the tests below these paths only, and builds where they need that; with `--watch`, again after each change.
  */
 import { spawnSync } from 'node:child_process';
 import { chmodSync, mkdtempSync, readFileSync } from 'node:fs';
@@ -23,7 +23,10 @@ try {
   finish(0, 1);
 }
 const folder = ownFolder();
-const failedChecks = await runChecks(paths.length > 0 ? { build } : { build, ...CHECKS });
+const isWhole = paths.length === 0;
+// Only the tests of the whole application, and of what stands in for Electron, run what is built.
+const needsBuild = !paths.some((path) => path.startsWith('src')) || paths.some((path) => /^(tests|dev)\b/.test(path));
+const failedChecks = await runChecks({ ...(needsBuild && { build: () => build() }), ...(isWhole && CHECKS) });
 if (paths.includes('--watch')) process.exit(runVitest().status ?? 1);
 const { passed, failed } = runTests();
 finish(passed, failed + failedChecks);

@@ -83,7 +83,8 @@ async function serve(request, response) {
   const options = /** @type {RequestInit} */ ({ method: request.method, headers, body });
   const answer = await handler(new Request(address, options));
   if (request.headers.range && answer.status === 200) throw new Error('Electron plays only what is answered by 206');
-  response.writeHead(answer.status, Object.fromEntries(answer.headers));
+  // Electron keeps no such answers. Chromium would, and refuses large ones to all but the first of several readers.
+  response.writeHead(answer.status, { ...Object.fromEntries(answer.headers), 'cache-control': 'no-store' });
   if (!answer.body) response.end();
   else await pipeline(Readable.fromWeb(/** @type {any} */ (answer.body)), response).catch(ignoreLeaving);
 }

@@ -15,7 +15,7 @@ import type { ImageServiceRequests } from './image-services';
 import type { Asset, IncomingAsset, ListedAsset, StoredAsset } from './library';
 import type { Available, Outcome } from './outcome';
 import type { ProductRequests } from './products';
-import type { ProjectRecord } from './projects';
+import type { ProjectFolder, ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
 import type { Turned } from './turned';
 import type { UpdateRequests, UpdateSnapshot } from './updates';
@@ -74,8 +74,14 @@ interface ProjectRequests {
   'project:keptTabs': Call<string, string | null>;
   /** Whether a project is in this folder, as far as can be said now. */
   'project:isThere': Call<{ projectId: string; projectPath: string }, boolean>;
-  /** `earlier` is the folder of a guide that has been set aside for a newer one. While it is open, it stays as it is. */
-  'project:guide': Call<{ isOpen: boolean }, Outcome<{ project: ProjectRecord; exists: boolean; earlier?: string }>>;
+  /**
+   * `earlier` is the name under which a guide that has been set aside for a newer one is in the account's list. While it is
+   * on the canvas, it stays as it is.
+   */
+  'project:guide': Call<
+    { accountId: string; isOpen: boolean },
+    Outcome<{ project: ProjectRecord; exists: boolean; earlier?: string }>
+  >;
   'project:cover': Call<
     { projectPath: string },
     Available<{ dataURL: string; width: number; height: number; name: string; cached: true }>
@@ -90,23 +96,23 @@ interface SaveTarget {
 
 interface CanvasRequests {
   'canvas:apiVersion': Call<undefined, number>;
-  'canvas:load': Call<string, CanvasLoadResult>;
-  /** The same for a project that nobody waits for. */
-  'canvas:readAhead': Call<string, CanvasLoadResult>;
+  'canvas:load': Call<ProjectFolder, CanvasLoadResult>;
+  /** Loads a canvas for which nobody waits. */
+  'canvas:readAhead': Call<ProjectFolder, CanvasLoadResult>;
   /** Whether the files still hold the state that a load or a save has answered with this revision. */
   'canvas:isCurrent': Call<{ projectPath: string; revision: number }, boolean>;
   'canvas:save': Call<SaveTarget & { state: CanvasState }, CanvasSaveResult>;
   'canvas:saveDiff': Call<SaveTarget & { diff?: CanvasDiff; fullState?: CanvasState }, CanvasSaveResult>;
   /** Adds to the files of a project that is not on the canvas. */
   'canvas:add': Call<SaveTarget & NewRecords, CanvasSaveResult>;
-  'canvas:compact': Call<string, CanvasCompactResult>;
+  'canvas:compact': Call<ProjectFolder, CanvasCompactResult>;
   /** A project has been closed: nothing of its canvas needs to stay in memory. */
-  'canvas:forget': Call<string, void>;
+  'canvas:forget': Call<ProjectFolder, void>;
 }
 
 interface VersionRequests {
   'version:create': Call<SaveTarget & { label: string }, Outcome<{ meta: CreatedVersion }>>;
-  'version:list': Call<string, CanvasVersionMeta[]>;
+  'version:list': Call<ProjectFolder, CanvasVersionMeta[]>;
   'version:restore': Call<SaveTarget & { id: string }, Outcome<RestoredVersion>>;
 }
 
@@ -119,7 +125,7 @@ interface DraftRequests {
 
 interface BackupRequests {
   /** Whether a folder was made by `project:backup`. */
-  'project:isBackup': Call<string, boolean>;
+  'project:isBackup': Call<ProjectFolder, boolean>;
   'project:backup': Call<{ projectPath: string }, Outcome<{ path: string; bytes: number }>>;
   'project:restoreBackup': Call<{ accountId: string }, Outcome<{ project: ProjectRecord; bytes: number }>>;
 }
@@ -173,7 +179,7 @@ interface ImageRequests {
   'dialog:chooseImages': Call<undefined, ChosenImage[]>;
   'img:writeChosen': Call<{ projectPath: string; place: number }, Outcome<StoredPicture>>;
   'asset:saveImage': Call<{ dataURL: string; label?: string }, Outcome<StoredAsset>>;
-  /** The same for a picture of a project; null where there is none. */
+  /** Stores a picture of a project in the asset library; null where there is none. */
   'asset:copyImage': Call<{ projectPath: string; name: string; label?: string }, StoredAsset | null>;
   'asset:readImage': Call<string, Outcome<{ dataURL: string }>>;
 }
@@ -245,6 +251,11 @@ interface ImageFileRequests {
   'clipboard:clear': Call<undefined, void>;
 }
 
+interface ConversationRequests {
+  /** What `conversations:keep` has left of the assistant's conversations. */
+  'conversations:kept': Call<undefined, string | null>;
+}
+
 /** Everything that the window can ask of the main process. */
 export interface Requests
   extends WindowRequests,
@@ -262,6 +273,7 @@ export interface Requests
     ThumbRequests,
     ImageFileRequests,
     ProductRequests,
+    ConversationRequests,
     ServiceRequests,
     ImageServiceRequests,
     UpdateRequests {}
@@ -278,6 +290,7 @@ export interface Messages {
   bootlog: string;
   'project:keepTabs': { accountId: string; text: string };
   'bought:keep': string;
+  'conversations:keep': string;
   /** The page has taken the close request and will answer it. */
   'window:close-taken': undefined;
   /** Brings the window to the front, for a question that the user does not expect where they are. */

@@ -1,4 +1,4 @@
-import { graphInputNodeForPort } from '../canvas/graph/connected';
+import { sourcesAt } from '../canvas/graph/connected';
 import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { say } from '../canvas/stage/say';
 import { generatorInputs, type SentMaterials } from './inputs';
@@ -10,7 +10,7 @@ export function promptTextFromTool(tool: CanvasNode | null | undefined): string 
 
 /** The room whose materials are connected to a generator; empty without any. */
 export function materialConnectionRoom(node: CanvasNode): string {
-  const source = graphInputNodeForPort(node, 'material');
+  const [source] = sourcesAt(node, 'material');
   return (source && generatorInputs().materialRoom?.(source)) ?? '';
 }
 

@@ -8,6 +8,7 @@ import { takeUpFirstEngine } from './controls/models';
 import { startRecipeRuns } from './drawer/runs/start-recipe-runs';
 import { startRecipePanel } from './drawer/start-recipe-panel';
 import { offerGenerators } from './generator/menu-entries';
+import { followPromptTools } from './generator/prompt-tools';
 import { generatorKind } from './panels/generator-kind';
 import { paramKind } from './panels/param-kind';
 import { startPictureControls } from './quick-bar/start-picture-controls';
@@ -32,6 +33,7 @@ export function startGeneration(): void {
   startRecipeRuns();
   startRecipePanel();
   startRefinementLabels();
+  followPromptTools();
   startComparing();
   startVariants();
   offerContinueMark();

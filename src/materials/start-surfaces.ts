@@ -1,13 +1,14 @@
 import { deleteEntry } from '../canvas/editing/menus/common-entries';
 import { registerNodeMenu } from '../canvas/stage/menu/offers';
 import { registerNodeKind } from '../canvas/stage/node-kinds';
+import { canvasNodes } from '../canvas/stage/node-list';
 import { registerRoomMaterials } from '../generation/drawer/rooms/room-materials';
 import { registerGeneratorInputs } from '../generation/inputs';
 import { loadVisionConfig } from '../providers/vision';
 import { publishOnCanvas } from '../shell/publishing';
 import { createMaterialNode, editMaterials, openMaterialForSelection, openMaterials } from './panel/create-material';
 import { materialKind } from './panel/material-kind';
-import { isMaterialNode, roomOf } from './panel/material-node';
+import { isMaterialNode, materialReferenceNodes, roomOf } from './panel/material-node';
 import { assignAssetImagesToMaterialSlot } from './panel/references';
 import { materialNames } from './pictures/prompt';
 import { sentMaterials } from './pictures/sent-materials';
@@ -39,7 +40,14 @@ export function startSurfaces(): void {
     materials: sentMaterials,
     materialNames: (room) => materialNames(materialsForRoom(room) ?? {}),
   });
-  registerRoomMaterials({ count: (room) => namedMaterials(materialsForRoom(room)), open: openMaterials });
+  registerRoomMaterials({
+    count: (room) => namedMaterials(materialsForRoom(room)),
+    open: openMaterials,
+    seenIn(picture) {
+      const node = canvasNodes().find((each) => isMaterialNode(each) && materialReferenceNodes(each).includes(picture));
+      return node && roomOf(node);
+    },
+  });
   registerNodeMenu(['material'], (node) => {
     if (!isMaterialNode(node)) return [];
     const another = () => createMaterialNode(roomOf(node), { x: node.x() + node.width() + GAP, y: node.y() });

@@ -6,10 +6,9 @@ import { afterMutation } from '../canvas/stage/after-mutation';
 import { loadImageElement } from '../canvas/stage/media/pictures';
 import { canvasNodes, nodeById } from '../canvas/stage/node-list';
 import { nodeReferences, setNodeReferences } from '../canvas/stage/node-references';
-import { putCard } from '../canvas/stage/test-canvas';
 import { pictureURL, putNode } from '../canvas/test-nodes';
 import type { ServiceCall, ServiceField } from '../contract/services';
-import { readRequest } from '../copilot/intents/read-request';
+import { readSentence } from '../copilot/intents/read-request';
 import { wishedParams } from '../copilot/plans/wished-params';
 import type { SoftPlantConfig, SoftPlantItem } from '../deliverables/planting/planting';
 import { runSoftPlant } from '../deliverables/planting/run-planting';
@@ -17,10 +16,10 @@ import { isSoftPlantNode } from '../deliverables/planting/soft-plant-node';
 import { startPlanting } from '../deliverables/planting/start-planting';
 import { runGenerate } from '../generation/drawer/runs/run-generate';
 import { buildGeneratorGroup, type GeneratorNode } from '../generation/generator/generator-node';
-import { registerGeneratorInputs } from '../generation/inputs';
 import { recipeDefaults, sceneInWeather } from '../generation/recipes/recipe';
 import { rerollGeneratedImage } from '../generation/reroll/reroll';
 import { runGeneratorNode } from '../generation/runs/run-generator';
+import { putMarks } from '../generation/test-marks';
 import { putPhotograph } from '../generation/test-photographs';
 import { createLightNode } from '../materials/light/create-light';
 import type { LightSettings } from '../materials/light/light-settings';
@@ -28,7 +27,9 @@ import { changeMaterials } from '../materials/store/store';
 import { openRooms, openTestMaterials, putMaterials } from '../materials/test-materials';
 import { openTestEngine, refusal } from '../orders/test-engine';
 import { saveConfig } from '../providers/engine-configs';
+import { asDataURL } from '../shell/workers/off-screen';
 import { startMaskedEdits } from '../tools/masked-edit/prepare';
+import { runMaskedEdit } from '../tools/masked-edit/run';
 
 const answers = openTestMaterials();
 const engine = openTestEngine(answers);
@@ -98,7 +99,7 @@ async function put({
     connect({ from: node?.vdId, to: generator.vdId, port: 'light' });
   }
   if (hasMaterials) {
-    changeMaterials('客厅', { floor: { name: '人字拼木地板', ref: OAK }, wall: { name: '米色涂料' } }, '');
+    changeMaterials('客厅', MATERIALS, '');
     connect({ from: putMaterials().vdId, to: generator.vdId, port: 'material' });
   }
   return generator;
@@ -113,21 +114,25 @@ const stored = ({ width, height }: { width: number; height: number }, color: str
 });
 
 const OAK = stored({ width: 60, height: 40 }, '#a08060');
+const MATERIALS = { floor: { name: '人字拼木地板', ref: OAK }, wall: { name: '米色涂料' } };
 const NIGHT = { name: '夜景灯光', weather: '夜晚', lightingMode: 'on' };
 const RAIN = { name: '冷调柔光', weather: '雨天' };
 const VIEW = { exterior: { ...stored(SHAPES.外景图, '#204080'), linkedLight: {}, analysis: null } };
+
+/** The user marks on a picture what is to change, for a generator. */
+function mark(sourceId: string, generatorId: string): void {
+  const markedPicture = async () => pictureURL(SHAPES.标记图.width, SHAPES.标记图.height, '#ff0000');
+  const camera = { sourceId, isMarked: true, instruction: '换掉茶几', markedPicture };
+  connect({ from: putMarks(camera).vdId, to: generatorId, port: 'structure' });
+}
 
 /** The same with a picture on which the user has marked what is to change. */
 const runMarked =
   (setting: Setting, sourceId: Shown = '客厅') =>
   async () => {
     const generator = await put(setting);
-    const tool = Object.assign(putCard('marks', 0, 900, 100, 100, 'tool'), { vdToolKind: 'mark' });
     await putPhotograph({ id: sourceId, label: sourceId }, '#b08968', SHAPES[sourceId]);
-    const markedPicture = async () => pictureURL(SHAPES.标记图.width, SHAPES.标记图.height, '#ff0000');
-    const camera = { sourceId, isMarked: true, instruction: '换掉茶几', markedPicture };
-    registerGeneratorInputs({ markCameras: () => [camera] });
-    connect({ from: tool.vdId, to: generator.vdId, port: 'structure' });
+    mark(sourceId, generator.vdId);
     await runGeneratorNode(generator);
   };
 
@@ -148,9 +153,9 @@ const redraw =
     if (first) await rerollGeneratedImage(first);
   };
 
-/** Has another generator refine the first result. */
+/** Has another generator refine the first result, with marks on it or without. */
 const refine =
-  (setting: Setting, changed: object = {}) =>
+  (setting: Setting, changed: object = {}, isMarked = false) =>
   async () => {
     await run(setting)();
     const [base, ...others] = results();
@@ -165,16 +170,21 @@ const refine =
     const params = { engineId: 'custom', model: 'nano-banana-pro', batch: 1, ...setting.params, ...changed };
     const next = buildGeneratorGroup({ id: 'next', type: 'generator', x: 2900, params, continuationContext });
     afterMutation();
-    connect({ from: base.vdId, to: 'next', port: 'structure' });
+    if (isMarked) mark(base.vdId, 'next');
+    else connect({ from: base.vdId, to: 'next', port: 'structure' });
     await runGeneratorNode(next);
   };
 
 /** The picture itself is made anew by the recipe of the drawer. */
-const byRecipe = (recipe: object, reference?: Shown) => async () => {
+const byRecipe = (recipe: object, reference?: Shown, hasMaterials?: boolean) => async () => {
   const image = await putPhotograph({ id: '客厅', room: '客厅' }, '#b08968', SHAPES.客厅);
   if (reference) {
     await putPhotograph({ id: reference }, '#b08968', SHAPES[reference]);
     setNodeReferences({ ...nodeReferences(), rooms: { 客厅: { nodeId: reference } } });
+  }
+  if (hasMaterials) {
+    changeMaterials('客厅', MATERIALS, '');
+    connect({ from: '客厅', to: putMaterials().vdId, port: 'reference' });
   }
   await runGenerate([image], {
     ...recipeDefaults(),
@@ -187,9 +197,9 @@ const byRecipe = (recipe: object, reference?: Shown) => async () => {
 
 /** The settings of the generator that is made for an order in words. */
 function wishedIn(sentence: string): object {
-  const request = readRequest(sentence);
+  const { request } = readSentence(sentence);
   if (!request) throw new Error(`${sentence} orders nothing`);
-  const { engineId: _own, ...params } = wishedParams(recipeDefaults(), request.wishes, request.keep);
+  const { engineId: _own, ...params } = wishedParams(recipeDefaults(), request.looks, request.keep, false);
   return { ...params, batch: 1 };
 }
 
@@ -207,6 +217,16 @@ const plant =
     connect({ from: space, to: 'card', port: 'source' });
     if (isSoftPlantNode(card)) await runSoftPlant(card);
   };
+
+/** Has an area of a picture repainted. */
+const repaint = (model: string) => async () => {
+  await putPhotograph({ id: '客厅' }, '#b08968', SHAPES.客厅);
+  const mask = new OffscreenCanvas(SHAPES.客厅.width, SHAPES.客厅.height);
+  const pen = mask.getContext('2d');
+  pen?.fillRect(0, 0, mask.width, mask.height / 2);
+  const maskDataURL = await asDataURL(await mask.convertToBlob());
+  await runMaskedEdit({ sourceId: '客厅', engineId: 'custom', model, maskDataURL, prompt: '换成圆形茶几' });
+};
 
 const ROWS: Record<string, () => Promise<void>> = {
   '空间渲染 · 一张照片': run({ pictures: ['客厅'] }),
@@ -290,6 +310,7 @@ const ROWS: Record<string, () => Promise<void>> = {
     params: { designMode: 'plan', engineId: 'volc', model: 'doubao-seedream-5-0-pro-260628' },
   }),
   '平面表现 · 标记过的平面图': runMarked({ params: { designMode: 'plan' } }, '平面图'),
+  '平面表现 · 两层，标记过的一层': runMarked({ pictures: ['二层平面图'], params: { designMode: 'plan' } }, '平面图'),
   '平面表现 · 雨天的光影，外景图': run({
     pictures: ['平面图'],
     light: { ...RAIN, ...VIEW },
@@ -358,6 +379,20 @@ const ROWS: Record<string, () => Promise<void>> = {
     { weather: '雨天', constraint: '壁炉改为书架' },
   ),
   '精修 · 空间渲染，改了风格': refine({ pictures: ['客厅', '餐厅'] }, { styleId: 'wabi', styleName: '侘寂' }),
+  '精修 · 空间渲染，三个版本中的一个，改了补充要求': refine(
+    { pictures: ['客厅'], params: { batch: 3 } },
+    { batch: 1, constraint: '壁炉改为书架' },
+  ),
+  '精修 · 空间渲染，三个版本中的一个，有标记，改了补充要求': refine(
+    { pictures: ['客厅'], params: { batch: 3 } },
+    { batch: 1, constraint: '壁炉改为书架' },
+    true,
+  ),
+  '精修 · 空间渲染，同组两张，有标记，改了补充要求': refine(
+    { pictures: ['客厅', '餐厅'] },
+    { constraint: '壁炉改为书架' },
+    true,
+  ),
   '精修 · 平面表现': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'plan' } }),
   '精修 · 概念效果图': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'concept' } }),
   '重绘 · 空间渲染': redraw({ pictures: ['客厅'] }),
@@ -398,6 +433,10 @@ const ROWS: Record<string, () => Promise<void>> = {
   ),
   '配方 · 一张照片': byRecipe({ constraint: '保留壁炉' }),
   '配方 · 空间参考': byRecipe({}, '参考图'),
+  '配方 · 材质': byRecipe({}, undefined, true),
+  '配方 · 空间参考，材质': byRecipe({}, '参考图', true),
+  局部重绘: repaint('nano-banana-pro'),
+  '局部重绘 · GPT Image': repaint('gpt-image-1'),
   '软装植入 · 落位框': plant([{ box: [...SOFA_BOX] }]),
   '软装植入 · 落位框，6 件，位置': plant([
     { category: '餐椅', name: '藤编餐椅', qty: 6, note: '围着餐桌', box: [...SOFA_BOX] },

@@ -1,4 +1,4 @@
-import { remember } from '../shell/remember';
+import { remember, remembered } from '../shell/remember';
 import { loadConfigs } from './engine-configs';
 import { PROVIDERS } from './registry/engines';
 import { aliasOf } from './registry/model-names';
@@ -10,6 +10,9 @@ const VISION_ENGINES = ['openai', 'deepseek', 'dazevi'] as const;
 
 export type VisionEngine = (typeof VISION_ENGINES)[number];
 
+/** What a message asks for where none is set up. Nobody could get a key for the relay where its address is not known. */
+export const SET_UP_VISION = PROVIDERS.dazevi.baseURL ? '配置dov、OpenAI 或 DeepSeek' : '配置 OpenAI 或 DeepSeek';
+
 /** A model that reads pictures, and is set up. */
 export interface VisionTarget {
   engineId: VisionEngine;
@@ -18,17 +21,13 @@ export interface VisionTarget {
   label: string;
 }
 
-/** What has been chosen in this run. */
-let chosen: string | undefined;
-
 /** The engine that the user prefers for what is recognised in pictures. */
 export function visionProvider(): VisionEngine {
-  const stored = chosen ?? localStorage.getItem(VISION_PROVIDER);
+  const stored = remembered(VISION_PROVIDER);
   return VISION_ENGINES.find((engine) => engine === stored) ?? 'openai';
 }
 
 export function setVisionProvider(engine: string): void {
-  chosen = engine;
   remember(VISION_PROVIDER, engine);
 }
 

@@ -3,10 +3,18 @@ import { failureText } from '../contract/plain';
 import { listen, request, tell } from '../desktop/seam';
 import { type Dialog, openDialog } from './dialogs';
 import { openLayer } from './keys/layers';
-import { DISK_PATIENCE, jobsInWords, saveAllWork, unsavedProjects } from './lasting-work';
+import { DISK_PATIENCE, jobsInWords, lossesInWords, saveAllWork, unsavedProjects } from './lasting-work';
 import { toast } from './toast';
 
 const MOST_WAITED = 1500;
+
+/** What the user would leave behind. */
+interface Leaving {
+  /** The projects with something unsaved. */
+  dirtyNames: string[];
+  jobs: string;
+  losses: string[];
+}
 
 /** What is asked now. */
 let exitConfirmMask: Dialog | null = null;
@@ -67,9 +75,8 @@ function holdPage(): () => void {
 
 /** Whether nothing is lost by an exit, or the user wants it all the same. What can be saved has been saved then. */
 async function mayLeave(): Promise<boolean> {
-  const dirtyNames = unsavedProjects();
-  const jobs = jobsInWords();
-  if (dirtyNames.length > 0 || jobs) return showExitConfirm(dirtyNames, jobs);
+  const leaving: Leaving = { dirtyNames: unsavedProjects(), jobs: jobsInWords(), losses: lossesInWords() };
+  if (leaving.dirtyNames.length > 0 || leaving.jobs || leaving.losses.length > 0) return showExitConfirm(leaving);
   await keepTheRest();
   return true;
 }
@@ -81,8 +88,8 @@ async function keepTheRest(): Promise<void> {
   await Promise.race([saved, late]);
 }
 
-/** Asks whether to leave although these projects are unsaved and these jobs are running. Who is being asked already stays. */
-async function showExitConfirm(dirtyNames: string[], jobs: string): Promise<boolean> {
+/** Asks whether to leave all the same. Who is being asked already stays. */
+async function showExitConfirm(leaving: Leaving): Promise<boolean> {
   // A window can be closed from the taskbar while it lies there.
   tell('window:show');
   if (exitConfirmMask) {
@@ -102,7 +109,7 @@ async function showExitConfirm(dirtyNames: string[], jobs: string): Promise<bool
   const cancel = () => {
     if (!exitConfirmBusy) answer(false);
   };
-  const draw = (status = '') => question(dirtyNames, jobs, status, cancel, leave);
+  const draw = (status = '') => question(leaving, status, cancel, leave);
 
   const leave = async (save: boolean) => {
     if (exitConfirmBusy) return;
@@ -137,8 +144,7 @@ function focusCancel(): void {
 }
 
 function question(
-  dirtyNames: string[],
-  jobs: string,
+  { dirtyNames, jobs, losses }: Leaving,
   status: string,
   cancel: () => void,
   leave: (save: boolean) => void,
@@ -147,9 +153,9 @@ function question(
   const running = jobs !== '';
   return html`
     <h2>${running ? '还有任务正在运行' : '退出岚筑 VIRDA Studio？'}</h2>
-    <p>
-      ${running ? `还有 ${jobs}正在运行。退出会中断任务，未完成结果可能丢失。` : '以下项目还有未保存的更改。'}
-    </p>
+    ${running ? html`<p>还有 ${jobs}正在运行。退出会中断任务，未完成结果可能丢失。</p>` : nothing}
+    ${losses.map((loss) => html`<p>${loss}</p>`)}
+    ${unsaved && !running ? html`<p>以下项目还有未保存的更改。</p>` : nothing}
     ${unsaved ? html`<p>${dirtyNames.map((name, i) => html`${i > 0 ? '、' : ''}<b>${name}</b>`)}</p>` : nothing}
     <p class="status-line" role="status">${status}</p>
     <footer>

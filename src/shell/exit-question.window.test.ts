@@ -10,6 +10,7 @@ let desktop: TestDesktop;
 let unsaved: string[];
 let failure: Error | null;
 let running: number;
+let lost: string;
 let save: () => Promise<boolean>;
 
 beforeAll(() => {
@@ -28,6 +29,9 @@ beforeAll(() => {
     get running() {
       return running;
     },
+    get lost() {
+      return lost;
+    },
   });
 });
 
@@ -37,6 +41,7 @@ beforeEach(() => {
   unsaved = [];
   failure = null;
   running = 0;
+  lost = '';
   save = async () => true;
 });
 
@@ -85,8 +90,16 @@ test.each([
     says: '以下项目还有未保存的更改。',
     offers: ['取消', '不保存退出', '保存并退出'],
   },
-])('$running running tasks and the unsaved projects $unsaved offer $offers', async (state) => {
-  ({ unsaved, running } = state);
+  {
+    unsaved: [],
+    running: 0,
+    lost: '选好的区域不会保留。',
+    title: '退出岚筑 VIRDA Studio？',
+    says: '选好的区域不会保留。',
+    offers: ['取消', '仍然退出'],
+  },
+])('$running running tasks, the unsaved projects $unsaved and the loss of $lost offer $offers', async (state) => {
+  ({ unsaved, running, lost = '' } = state);
   desktop.send('window:close-request');
   expect(question()?.querySelector('h2')?.textContent).toBe(state.title);
   expect(question()?.textContent).toContain(state.says);

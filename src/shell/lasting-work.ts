@@ -19,6 +19,8 @@ export interface LastingWork {
   readonly running?: number;
   /** What such a job does, as it stands before "任务"; a generation unless told otherwise. */
   readonly job?: string;
+  /** What no save keeps, as a sentence that says so; empty while there is nothing to lose. */
+  readonly lost?: string;
   /** Stores what is unsaved, or waits until it is stored; false, or a failure, when that cannot be. */
   save?(): Promise<boolean>;
 }
@@ -53,7 +55,7 @@ export function beginWork(work: LastingWork): () => void {
   };
 }
 
-/** The same for work that ends with a promise, which is answered. */
+/** The work lasts until this promise has ended, which is answered. */
 export async function lasting<Result>(work: LastingWork, coming: Promise<Result>): Promise<Result> {
   const end = beginWork(work);
   try {
@@ -63,7 +65,10 @@ export async function lasting<Result>(work: LastingWork, coming: Promise<Result>
   }
 }
 
-/** The same for several jobs, of which `left` are still to come; as long as it lasts, it counts as one at least. */
+/**
+ * Several jobs last until this promise has ended, which is answered. `left` are still to come; as long as it lasts, it counts
+ * as one at least.
+ */
 export function lastingJobs<Result>(
   scope: WorkScope,
   left: () => number,
@@ -119,6 +124,11 @@ export function jobsInWords(): string {
   const counts = new Map<string, number>();
   for (const { running = 0, job = GENERATION } of works) if (running) counts.set(job, (counts.get(job) ?? 0) + running);
   return [...counts].map(([job, count]) => `${count} 个${job}任务`).join('、');
+}
+
+/** All that an exit would drop for good, each as a sentence. */
+export function lossesInWords(): string[] {
+  return [...works].flatMap(({ lost }) => lost || []);
 }
 
 /** Every project with something unsaved once, the canvas's own changes first. */

@@ -2,11 +2,12 @@ import { KIND_TRAITS } from '../canvas/cards/kind-traits';
 import { isLegible } from '../canvas/cards/painting';
 import { storedUnlessChanged } from '../canvas/cards/stored-record';
 import { tryConnect } from '../canvas/editing/connecting/pairs';
-import { withAbsentEnds } from '../canvas/graph/absent-ends';
-import { restoreGraphEdges } from '../canvas/graph/open-graph';
+import { connectMerged } from '../canvas/graph/edge-changes';
+import { newestResults } from '../canvas/graph/results';
 import { pictureName } from '../canvas/kinds/image/image-node';
 import { FED_WITH_PICTURES } from '../canvas/kinds/image/import/feed-pictures';
 import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
+import { plainNode } from '../canvas/stage/merged-nodes';
 import type { NodeKind } from '../canvas/stage/node-kinds';
 import { nodeById } from '../canvas/stage/node-list';
 import { refuse } from '../canvas/stage/node-work/work-outcome';
@@ -14,26 +15,18 @@ import { PORT } from '../canvas/stage/port-types';
 import { redrawAround } from '../canvas/stage/scene/redrawing-nodes';
 import { cardPictures } from '../canvas/stage/textures/card-pictures';
 import { contains } from '../canvas/stage/view/boxes';
-import type { EdgeRecord, NodeRecord } from '../contract/canvas-state';
 import { MARGIN, PICTURE_WIDTH } from './card/measures';
 import { openToolFromNode } from './card/opening';
 import { buildToolCard, describeTool, toolFields } from './card/tool-card';
-import { sourceOf, type ToolFields, type ToolNode } from './tool-node';
+import { sourceOf, type ToolNode } from './tool-node';
 import { BY_HAND, toolEditor, toolOf } from './tools';
-
-/** Records of merged nodes are never changed, only replaced. */
-const merged = new WeakMap<NodeRecord, ToolFields>();
-
-/** From a picture that is not on the canvas now. */
-function edgeTo({ vdId }: ToolNode, from: string): EdgeRecord {
-  return { id: `${vdId}-${from}`, from, to: vdId, port: 'image', role: 'flow' };
-}
 
 /** Something that is done to a picture, on a card that shows it. */
 export const toolKind: NodeKind<ToolNode> = {
   ...KIND_TRAITS.tool,
   type: 'tool',
   build: buildToolCard,
+  recall: (record) => plainNode(record, toolFields(record)),
   write: (card) => storedUnlessChanged(card, describeTool(card)),
   remapIds: (record, newId) => ({
     ...record,
@@ -58,14 +51,11 @@ export const toolKind: NodeKind<ToolNode> = {
       return width ? { width, height } : undefined;
     },
     handedOn: (card) => toolOf(card)?.handedOn?.(card),
-    recordedHandedOn(record) {
-      const fields = merged.get(record) ?? toolFields(record);
-      merged.set(record, fields);
-      return toolOf(fields)?.handedOn?.(fields);
-    },
   },
   graph: {
     ...KIND_TRAITS.tool.graph,
+    // Most put what they make beside themselves.
+    gives: (card) => (toolOf(card)?.handedOn ? [card] : newestResults(card)),
     // Nothing reads a tool's other inputs.
     inputTypes: () => [PORT.MEDIA],
     inputAdded: (card, edge) => toolOf(card)?.inputAdded?.(card, edge),
@@ -75,7 +65,7 @@ export const toolKind: NodeKind<ToolNode> = {
       for (const id of toolOf(card)?.cameras?.(card) ?? [card.vdSourceId]) {
         const source = nodeById(id);
         if (source) tryConnect(source, card);
-        else if (id) restoreGraphEdges(withAbsentEnds([edgeTo(card, id)]));
+        else if (id) connectMerged({ from: id, to: card.vdId, port: 'image', role: 'flow' });
       }
     },
   },

@@ -15,7 +15,6 @@ import { startSelection } from './selection/start-selection';
 import { publishEditing } from './window-objects';
 import { startDrafts } from './writing/drafts';
 import { startNodeEditors } from './writing/node-editor';
-import { startRenaming } from './writing/rename';
 
 /** Lets the user handle nodes of any kind. */
 export function startEditing(): void {
@@ -27,7 +26,6 @@ export function startEditing(): void {
   startBadges();
   startNodeEditors();
   startDrafts();
-  startRenaming();
   startCopies();
   startMenus();
   startLineage();

@@ -1,5 +1,8 @@
-import type { CanvasNode } from '../stage/node-kinds';
+import type { EdgeRecord } from '../../contract/canvas-state';
+import { mergedInputs, presentNode } from '../stage/merged-nodes';
+import { type CanvasNode, nodeKind } from '../stage/node-kinds';
 import { nodeById } from '../stage/node-list';
+import { picturesGiven } from './given-pictures';
 import { graphStore } from './open-graph';
 
 /** Where a node gets the picture that it works on. */
@@ -12,6 +15,38 @@ export function graphInputNodesForPort(node: CanvasNode, port: string): CanvasNo
 
 export function graphInputNodeForPort(node: CanvasNode, port: string): CanvasNode | undefined {
   return connectedTo(node, [port])[0];
+}
+
+/** The edges that end at a node, as if nothing were merged: where a card stands for its members, theirs. */
+export function edgesInto({ vdId }: CanvasNode): Readonly<EdgeRecord>[] {
+  if (!nodeById(vdId)) return mergedInputs(vdId);
+  const { edges, incoming } = graphStore();
+  return [...(incoming.get(vdId) ?? [])].flatMap((id) => {
+    const edge = edges.get(id);
+    return edge ? seenAs(edge) : [];
+  });
+}
+
+/** The nodes that are connected to an input in this way, in the order in which they have been. */
+export function sourcesAt(node: CanvasNode, port: string): CanvasNode[] {
+  const sources = edgesInto(node).flatMap((edge) => (edge.port === port && presentNode(edge.from)) || []);
+  return [...new Set(sources)];
+}
+
+/** The nodes that a single edge comes from, as they are connected. */
+export function sourcesOf(edge: Readonly<EdgeRecord>): CanvasNode[] {
+  return seenAs(edge).flatMap(({ from }) => presentNode(from) ?? []);
+}
+
+function seenAs(edge: Readonly<EdgeRecord>): readonly Readonly<EdgeRecord>[] {
+  const source = nodeById(edge.from);
+  const behind = (source && nodeKind(source.vdType)?.graph?.seenFor?.(source, edge)) ?? [];
+  return behind.length > 0 ? behind : [edge];
+}
+
+/** The pictures at an input of a node, each once. */
+export function picturesAt(node: CanvasNode, port: string): CanvasNode[] {
+  return [...new Set(sourcesAt(node, port).flatMap(picturesGiven))];
 }
 
 /** The node whose picture a node works on. */

@@ -2,7 +2,7 @@ import type { EdgeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import { pushUndoCommand } from '../stage/history/history';
 import type { CanvasNode } from '../stage/node-kinds';
-import { forgetAbsentEnds } from './absent-ends';
+import { forgetAbsentEnds, withAbsentEnds } from './absent-ends';
 import { graphPortForConnection, isPlan, structureInputCount, toolPictures } from './connection-rules';
 import { connect, disconnect, graphStore, reconnect, restoreGraphEdges } from './open-graph';
 
@@ -45,8 +45,9 @@ export function connectCanvasImages(sources: readonly CanvasNode[], target: Canv
 }
 
 /**
- * The same without an undo step. Answers the ids of the new edges, and the edges that have given way, for `reconnect`. With
- * `isSingle`, the first picture there gives way also where there is room for more.
+ * Connects pictures at the named input of a node, as far as they fit, without an undo step. Answers the ids of the new
+ * edges, and the edges that have given way, for `reconnect`. With `isSingle`, the first picture there gives way also where
+ * there is room for more.
  */
 export function fillInput(
   sources: readonly CanvasNode[],
@@ -82,6 +83,11 @@ export function fillInput(
   if (made.length > 0) return { replaced, made, left: reason };
   reconnect(replaced);
   throw refusal;
+}
+
+/** Connects a new node with one that is merged into a card: the edge leads to that once it is back. */
+export function connectMerged(edge: Omit<EdgeRecord, 'id'>): void {
+  restoreGraphEdges(withAbsentEnds([{ id: `${edge.to}-${edge.from}`, ...edge }]));
 }
 
 /** Edges give way to others, as one undo step; the caller ends the change. Throws why not, and leaves all as it was then. */

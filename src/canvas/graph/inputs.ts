@@ -1,11 +1,13 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
+import { presentNode } from '../stage/merged-nodes';
 import { type CanvasNode, type LostInput, nodeKind } from '../stage/node-kinds';
-import { nodeIndex } from '../stage/node-list';
+import { nodeById, nodeIndex } from '../stage/node-list';
+import { picturesGiven } from './given-pictures';
 
 /** Tells a node that a new edge ends at it. */
 export function inputAdded(target: CanvasNode, edge: Readonly<EdgeRecord>, isAsked: boolean): void {
   const kind = nodeKind(target.vdType)?.graph;
-  const hasSource = nodeIndex.has(target.vdSourceId ?? '');
+  const hasSource = !!presentNode(target.vdSourceId);
   if (kind?.sourcePort === edge.port && !hasSource) target.vdSourceId = edge.from;
   kind?.inputAdded?.(target, edge, isAsked);
 }
@@ -16,11 +18,15 @@ export function inputRemoved(target: CanvasNode, edge: Readonly<EdgeRecord>): Lo
   const lost = kind?.inputRemoved?.(target, edge);
   // What was made from a deleted node still names it, but nothing can be done with a picture that is not there.
   const isSource = kind?.sourcePort ? kind.sourcePort === edge.port : nodeIndex.has(edge.from);
-  if (!isSource || target.vdSourceId !== edge.from) return lost;
+  const { vdSourceId = '' } = target;
+  // An edge from a card can have been for one of the pictures that are merged into it.
+  const given = kind?.sourcePort ? picturesGiven(nodeById(edge.from)) : [];
+  const isOwn = vdSourceId === edge.from || given.some(({ vdId }) => vdId === vdSourceId);
+  if (!isSource || !isOwn) return lost;
   target.vdSourceId = '';
   return {
     putBack(again) {
-      again.vdSourceId = edge.from;
+      again.vdSourceId = vdSourceId;
       lost?.putBack(again);
     },
   };

@@ -26,6 +26,8 @@ export interface NodeFields {
   vdSourceId?: string;
   /** What a tool does, or has done to a picture. */
   vdToolKind?: string;
+  /** The run in which it was made, where it keeps no fuller record of that. */
+  vdRunId?: string;
   /** Which of the pictures that were ordered together it is, counted from 0. */
   vdBatchIndex?: number;
   /** What a node generates by; each kind knows more of it. */
@@ -200,7 +202,7 @@ interface NodePictures<Live extends CanvasNode> {
   fullSize?(node: Live): Size | undefined;
   /** How the picture is turned where it is not turned with the node. */
   turned?(node: Live, resultIndex?: number): MediaTransform | undefined;
-  /** The same of a node that is not on the canvas now, because another stands in its place. */
+  /** The picture of a node that is not on the canvas now, because another stands in its place. */
   recorded?(record: NodeRecord): RecordedPicture;
   /** What the node shows as its picture now, the placeholder included. Kinds that show pictures have this and `showElement`. */
   element?(node: Live): Picture | undefined;
@@ -211,8 +213,6 @@ interface NodePictures<Live extends CanvasNode> {
    * cards, and when it leaves the canvas. Undefined where the picture itself will do.
    */
   handedOn?(node: Live, resultIndex?: number): MadePicture | undefined;
-  /** The same of a node that is not on the canvas now. */
-  recordedHandedOn?(record: NodeRecord): MadePicture | undefined;
   /** Reads the picture with about so many pixels on its longer side, where `picture` is no place to read it from. */
   read?(node: Live, pixels: number): Promise<Picture> | undefined;
   /** What was stored at a web address is a file of the project now, of this name. */
@@ -256,6 +256,8 @@ interface NodeInGraph<Live extends CanvasNode> {
   inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
   /** The edges in whose place this one is seen: the node stands for others, which are not on the canvas now. */
   seenFor?(node: Live, edge: Readonly<EdgeRecord>): readonly EdgeRecord[];
+  /** The nodes whose pictures others get of it: those that it has made, or that are merged into it. Its own unless told otherwise. */
+  gives?(node: Live): readonly CanvasNode[];
   /** The nodes whose pictures it hands on as cameras, by their ids. It is a camera by itself unless told otherwise. */
   cameras?(node: Live): readonly string[] | undefined;
   /** The node is a copy, and has the inputs that were copied along. It can have others connected, too. */
@@ -282,7 +284,7 @@ type MaybeAsked = Record<string, unknown> | null | Promise<Record<string, unknow
 export interface NodeCreation {
   /** What they call it. The menu of the canvas adds that it is a node. */
   label: string;
-  /** The same where it is made for another node, and called otherwise then. */
+  /** What they call it where it is made for another node, and called otherwise then. */
   labelFor?(source: CanvasNode): string;
   /** What it is for, where its name alone does not say so: the menu of the canvas adds that, too. */
   aim?: string;
@@ -364,6 +366,11 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    * `deferMedia` it is there at once, and shows a placeholder until `showElement` brings the picture.
    */
   build(record: NodeRecord, options: { deferMedia: boolean }): Live | Promise<Live>;
+  /**
+   * Makes the node from its record, but nowhere on the canvas: it is merged into a card, and others still ask for its
+   * picture. Kinds without it only say which node it is, and what it was made from.
+   */
+  recall?(record: NodeRecord): Live;
   /** The node's record. The same node always gives the same text: keys in fixed order, empty ones left out. */
   write(node: Live): NodeRecord;
   /**

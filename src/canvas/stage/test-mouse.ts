@@ -12,6 +12,7 @@ interface MouseInput {
 
 const ALT = 1;
 const CTRL = 2;
+const SHIFT = 8;
 
 /** The buttons that are held, the last one pressed at the end. */
 let held: Button[] = [];
@@ -40,6 +41,12 @@ export const mouse = {
   /** What the mouse does meanwhile, it does with Ctrl held. */
   async withCtrl(run: () => Promise<void>): Promise<void> {
     modifiers = CTRL;
+    await run();
+    modifiers = 0;
+  },
+
+  async withShift(run: () => Promise<void>): Promise<void> {
+    modifiers = SHIFT;
     await run();
     modifiers = 0;
   },

@@ -1,3 +1,4 @@
+import { SET_UP_VISION } from '../../providers/vision';
 import { placeNumber } from '../../shell/texts';
 import { contextPictures } from '../context/image-context';
 
@@ -15,5 +16,5 @@ export function fallbackReply(text: string): string {
       ? `当前上下文包含 ${names.length} 张图片：${names.join('、')}。`
       : '当前没有锁定图片。请在画布选中图片，或从“＋”菜单添加。';
   }
-  return '还没有配置对话模型，这个问题我回答不了。请在 设置 → 引擎 配置dov、OpenAI 或 DeepSeek 的视觉模型与 API Key。当前可以把选中图片规划为多机位渲染、软装提取、高清放大或方案排版工作流，也可以直接运行已选中的节点群组。';
+  return `还没有配置对话模型，这个问题我回答不了。请在 设置 → 引擎 ${SET_UP_VISION} 的视觉模型与 API Key。当前可以把选中图片规划为多机位渲染、软装提取、高清放大或方案排版工作流，也可以直接运行已选中的节点群组。`;
 }

@@ -86,14 +86,24 @@ test.each(Object.entries(covers))('while %s, nothing is drawn and no frame is as
   await isMoving();
 });
 
-test('a canvas that is being moved has all frames for itself; at rest, the cloud takes thirty a second at the most', async () => {
+test('a canvas that is being moved has all frames for itself; at rest, the cloud takes fifteen a second at the most', async () => {
   markViewportGesture(60_000);
   expect(await drawn()).toBe(0);
   markViewportGesture(0);
   await isMoving();
   const began = performance.now();
   const count = await drawn(1000);
-  expect(count / (performance.now() - began)).toBeLessThanOrEqual(0.032);
+  expect(count / (performance.now() - began)).toBeLessThanOrEqual(0.016);
+});
+
+test('while nobody uses the window, the cloud is still', async () => {
+  await isMoving();
+  const later = performance.now() + 25_000;
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(later);
+  onTestFinished(() => clock.mockRestore());
+  await expect.poll(() => drawn()).toBe(0);
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }));
+  await isMoving();
 });
 
 test('who wants no motion sees none: the cloud is drawn once, and the cube when it is wanted', async () => {

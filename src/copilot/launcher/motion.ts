@@ -8,7 +8,7 @@ import { type CubeLook, drawCube } from './cube';
 interface Motion {
   /** The cloud becomes a cube, or a sphere again. */
   setActive(isActive: boolean): void;
-  /** The same, and the cube turns to a point of the page. */
+  /** The cloud becomes a cube, and that turns to a point of the page. */
   turnTo(at: { clientX: number; clientY: number }): void;
   /** It turns back. */
   turnBack(): void;
@@ -19,45 +19,52 @@ interface Motion {
 
 const REST = { yaw: -0.46, pitch: -0.28 };
 
-/** In milliseconds: what only drifts is drawn 30 times a second. A frame comes a little early at times. */
-const IDLE_FRAME = 1000 / 30 - 2;
+/**
+ * In milliseconds: what only drifts moves a few pixels a second, and is drawn 15 times. A frame of the page costs more than all
+ * that is drawn in it.
+ */
+const IDLE_FRAME = 1000 / 15;
+
+/** After so many milliseconds without a hand at mouse or keyboard, nobody looks. */
+const UNUSED = 20_000;
 
 /** In seconds: after a late frame, nothing jumps. */
-const LONGEST_STEP = 0.04;
+const LONGEST_STEP = 0.08;
 
 /** Nearer than this, nobody sees a difference. */
 const NEAR = 0.002;
 
 /**
- * Keeps the cloud on a button moving. Nothing is drawn, and no frame is asked for, while it cannot be seen or the user moves
- * the canvas; nor for who wants no motion, once it is at rest.
+ * Keeps the cloud on a button moving. Nothing is drawn, and no frame is asked for, while it cannot be seen, the user moves the
+ * canvas or does nothing at all, nor once nothing changes any more: that is so for a whole cube, and for who wants no motion.
  */
 export function startMotion(button: HTMLElement, canvas: HTMLCanvasElement): Motion {
   const pen = canvas.getContext('2d');
   const calm = matchMedia('(prefers-reduced-motion: reduce)');
   const look: CubeLook = { settled: 0, turn: { ...REST }, drift: { yaw: 0, pitch: -0.3 }, clock: 0 };
   let wanted = { ...REST };
-  let [goal, frame, lastPaint] = [0, 0, Number.NEGATIVE_INFINITY];
+  let [goal, frame, lastPaint, lastUse] = [0, 0, Number.NEGATIVE_INFINITY, performance.now()];
+  let pause: ReturnType<typeof setTimeout> | undefined;
   let [isCovered, isCanvasBusy] = [false, false];
   /** The canvas's, as the page was last laid out: to ask in each frame would lay out all that is on it. */
   let size = { width: 0, height: 0 };
 
+  const isUsed = () => performance.now() - lastUse < UNUSED;
   const canBeSeen = () => !document.hidden && !isCovered && !isCanvasBusy && !isCanvasCovered() && size.width > 0;
   const wake = () => {
+    clearTimeout(pause);
     if (!frame && canBeSeen()) frame = requestAnimationFrame(draw);
   };
 
   function draw(time: number): void {
     frame = 0;
     if (!canBeSeen()) return;
-    const isMoving = Math.abs(goal - look.settled) > 0.01 || goal === 1;
-    const isDue = isMoving || time - lastPaint >= IDLE_FRAME;
-    if (isDue) {
-      advance(Math.min(LONGEST_STEP, Math.max(0, time - lastPaint) / 1000));
-      lastPaint = time;
-      paint();
-    }
-    if (!isDue || !calm.matches || !isAtRest()) wake();
+    advance(Math.min(LONGEST_STEP, Math.max(0, time - lastPaint) / 1000));
+    lastPaint = time;
+    paint();
+    if (!isAtRest()) wake();
+    // Only the loose cloud drifts.
+    else if (goal === 0 && !calm.matches && isUsed()) pause = setTimeout(wake, IDLE_FRAME);
   }
 
   function advance(seconds: number): void {
@@ -86,6 +93,14 @@ export function startMotion(button: HTMLElement, canvas: HTMLCanvasElement): Mot
     if (pen) drawCube(pen, { width, height }, look);
   }
 
+  for (const type of ['pointermove', 'pointerdown', 'wheel', 'keydown']) {
+    const use = () => {
+      const wasUsed = isUsed();
+      lastUse = performance.now();
+      if (!wasUsed) wake();
+    };
+    addEventListener(type, use, { capture: true, passive: true });
+  }
   addEventListener('vd-canvas-activity', ({ detail }) => {
     isCanvasBusy = !!detail?.active;
     wake();

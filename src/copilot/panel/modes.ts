@@ -1,3 +1,5 @@
+import { remember, remembered } from '../../shell/remember';
+
 const KEY = 'vd_copilot_mode';
 
 export type CopilotMode = 'chat' | 'confirm' | 'auto';
@@ -10,10 +12,10 @@ export const COPILOT_MODE_LABELS: Record<CopilotMode, string> = {
 
 /** What becomes of a plan: it is only spoken of, shown, or shown and carried out at once. */
 export function copilotMode(): CopilotMode {
-  const stored = localStorage.getItem(KEY);
+  const stored = remembered(KEY);
   return stored === 'chat' || stored === 'auto' ? stored : 'confirm';
 }
 
 export function setCopilotMode(mode: CopilotMode): void {
-  localStorage.setItem(KEY, mode);
+  remember(KEY, mode);
 }

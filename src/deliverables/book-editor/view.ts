@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
+import { SET_UP_VISION } from '../../providers/vision';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { repeat } from '../../shell/repeat';
@@ -163,7 +164,7 @@ function writer(editing: BookEditing): TemplateResult {
   const requests = layoutMediaPages(layout).length + 1;
   const hint = target
     ? '将分析已连接图片，生成封面概念和每一页的独立文案。'
-    : '请先在 设置 → 引擎 配置dov、OpenAI 或 DeepSeek 视觉模型。';
+    : `请先在 设置 → 引擎 ${SET_UP_VISION} 视觉模型。`;
   return html`
     <div class="book-writer">
       ${visionModelList({ name: '视觉模型', tip: '用于分析图片的视觉模型', isLocked: isWriting, target, change })}

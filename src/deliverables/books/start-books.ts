@@ -5,7 +5,6 @@ import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
-import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { publishOnCanvas } from '../../shell/publishing';
 import { takeResults } from './card/connected-items';
 import { createLayoutNode } from './card/create-layout';
@@ -26,7 +25,7 @@ export function startBooks(): void {
   registerNodeKind(layoutKind);
   followNodeWork(({ nodeId }) => {
     const node = nodeById(nodeId);
-    if (!isGeneratorNode(node) || workOn(node)) return;
+    if (!node || workOn(node)) return;
     for (const fed of fedBy(node)) if (isLayoutNode(fed)) takeResults(fed);
   });
   registerNodeMenu([layoutKind.type], (card) => [

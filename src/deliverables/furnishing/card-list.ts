@@ -1,5 +1,6 @@
-import { type Piece, SMALL_TEXT } from '../../canvas/cards/pieces';
+import { type Piece, SMALL_TEXT, type Words } from '../../canvas/cards/pieces';
 import type { Tone } from '../../canvas/cards/tones';
+import { typeset } from '../../canvas/cards/typesetting';
 import { SELECT_BLUE } from '../../canvas/stage/constants';
 import { placeNumber } from '../../shell/texts';
 
@@ -16,6 +17,7 @@ interface Row {
 
 interface List<Item> {
   cardWidth: number;
+  /** At the most. */
   statusWidth: number;
   row(item: Item): Row;
   /** What the card says without any items. */
@@ -34,6 +36,8 @@ const ROW = 33;
 const NUMBER = 28;
 /** Where the words of a row begin. */
 const WORDS = LIST_MARGIN + NUMBER + 8;
+/** Between them and what stands on the right. */
+const BETWEEN = 12;
 
 /** Numbered rows on a card, as many as have room, and how many more there are. */
 export function cardList<Item>(items: readonly Item[], list: List<Item>): Piece[] {
@@ -55,8 +59,13 @@ function numberedRow(
   { cardWidth, statusWidth }: Pick<List<never>, 'cardWidth' | 'statusWidth'>,
 ): Piece[] {
   const y = FIRST_ROW + place * ROW;
+  /** What stands on the right takes no more room than it needs, and leaves the rest to the words beside it. */
+  const line = (left: Words, right: Words): Piece[] => {
+    const [{ width = 0 } = {}] = typeset(right);
+    return [{ ...left, width: left.width + statusWidth - Math.ceil(width) }, ...(right.text ? [right] : [])];
+  };
   const right = { x: cardWidth - LIST_MARGIN - statusWidth, width: statusWidth, align: 'right' } as const;
-  const words = { x: WORDS, width: right.x - WORDS };
+  const words = { x: WORDS, width: right.x - WORDS - BETWEEN };
   return [
     { x: LIST_MARGIN, y, width: NUMBER, height: 18, radius: 5, fill: 'rgba(131, 160, 178, 0.16)' },
     {
@@ -68,9 +77,13 @@ function numberedRow(
       align: 'center',
       tone: SELECT_BLUE,
     },
-    { ...words, y: y + 1, height: 14, text: name, size: 12 },
-    { ...words, y: y + 16, height: 12, text: detail, tone: 'faint' },
-    { ...right, y: y + 2, height: 12, text: status, tone },
-    ...(below ? [{ ...right, y: y + 16, height: 12, text: below, tone: 'sub' } as const] : []),
+    ...line(
+      { ...words, y: y + 1, height: 14, text: name, size: 12 },
+      { ...right, y: y + 2, height: 12, text: status, tone },
+    ),
+    ...line(
+      { ...words, y: y + 16, height: 12, text: detail, tone: 'faint' },
+      { ...right, y: y + 16, height: 12, text: below, tone: 'sub' },
+    ),
   ];
 }

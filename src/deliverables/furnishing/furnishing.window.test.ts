@@ -82,7 +82,7 @@ test('renderings that are merged into a card are looked at like any others', asy
   toggleCollapseSelection();
   says(FOUND);
   if (made) openSoftEditor(made);
-  await press('识图提取');
+  await press('识图提取 (2 张)');
   await expect.element(page.getByRole('status')).toHaveTextContent('已分析 2 张图，新增 2 项');
   await press('关闭');
 });

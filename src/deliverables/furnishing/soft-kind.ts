@@ -1,7 +1,5 @@
 import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
 import { storedUnlessChanged } from '../../canvas/cards/stored-record';
-import { isComparableNode } from '../../canvas/editing/selection/selection';
-import { isMediaConnectionSource } from '../../canvas/graph/node-ports';
 import { FED_WITH_PICTURES } from '../../canvas/kinds/image/import/feed-pictures';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
@@ -24,8 +22,6 @@ export const softKind: NodeKind<SoftNode> = {
     label: SOFT_TITLE,
     icon: 'soft',
     after: 'layout',
-    // Other nodes hand on pictures that no list is made from.
-    suits: (other) => isComparableNode(other) || !isMediaConnectionSource(other),
     takesSeveral: true,
     besides: ['image', 'variant', 'generator'],
     isOpened: true,

@@ -280,7 +280,7 @@ function stateOf({ status, resultId, error }: ItemState): ItemState {
   return { status, resultId, error };
 }
 
-/** The same text for the same picture of a product. */
+/** A text that two products share when they have the same picture. */
 export function pictureKeyOf({ productImage, productThumb, sourceNodeId }: SoftPlantItem): string {
   return [productImage, productThumb, sourceNodeId].join(' ');
 }

@@ -1,13 +1,7 @@
-import { mergedPicture } from '../../canvas/kinds/groups/group-node';
 import { cardWidth, newImageId } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
-import {
-  mediaOutputDataURL,
-  readMediaNodeSize,
-  readShownPicture,
-  type ShownPicture,
-} from '../../canvas/stage/media/outputs';
+import { mediaOutputDataURL, readMediaNodeSize, type ShownPicture } from '../../canvas/stage/media/outputs';
 import { type Size, UPRIGHT } from '../../canvas/stage/media/pictures';
 import { imageRuntimeForProject } from '../../canvas/stage/media/runtimes';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
@@ -223,11 +217,12 @@ async function readTargets(scope: ProjectScope, cardId: string, items: readonly 
 /** Of a product, as an engine gets it. Empty when there is none. */
 async function productPicture(scope: ProjectScope, item: SoftPlantItem): Promise<string> {
   const { productImage, productThumb, sourceNodeId } = item;
-  const { source = '', turned = UPRIGHT } = mergedPicture(sourceNodeId) ?? {};
   try {
+    // As the list shows it: a copy has the file, too, for other projects.
+    const shown = productThumb ? '' : await mediaOutputDataURL(softPlantSourceRecord(sourceNodeId), PRODUCT_EDGE);
+    if (shown) return shown;
     const stored = productImage && (await imageRuntimeForProject(scope.project.path)?.readDataURL(productImage));
     if (stored) return await shrinkDataUrlForUpload(stored, PRODUCT_EDGE);
-    if (source) return await readShownPicture(scope, { source, ...turned }, PRODUCT_EDGE);
     return (await mediaOutputDataURL(softPlantSourceRecord(sourceNodeId), PRODUCT_EDGE)) || productThumb;
   } catch {
     return '';

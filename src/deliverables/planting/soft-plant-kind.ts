@@ -1,7 +1,5 @@
 import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
 import { storedUnlessChanged } from '../../canvas/cards/stored-record';
-import { isComparableNode } from '../../canvas/editing/selection/selection';
-import { isMediaConnectionSource } from '../../canvas/graph/node-ports';
 import { FED_WITH_PICTURES } from '../../canvas/kinds/image/import/feed-pictures';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
@@ -65,8 +63,6 @@ export const softPlantKind: NodeKind<SoftPlantNode> = {
     aim: '选品→出图',
     icon: 'soft',
     after: 'soft',
-    // Other nodes hand on pictures that nothing is placed in.
-    suits: (other) => isComparableNode(other) || !isMediaConnectionSource(other),
     takesSeveral: true,
     isOpened: true,
     record: (from) => ({ softPlant: { items: itemsShownBy(from) } }),

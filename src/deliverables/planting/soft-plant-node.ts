@@ -1,16 +1,16 @@
 import type { Card } from '../../canvas/cards/card';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
-import { graphInputNodesForPort } from '../../canvas/graph/connected';
-import { isOnCanvas, mergedPicture } from '../../canvas/kinds/groups/group-node';
+import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
 import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { UPRIGHT } from '../../canvas/stage/media/pictures';
 import { mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { isUpright } from '../../contract/turned';
-import { standsFor } from '../../generation/newest-results';
+import { camerasAt } from '../../generation/cameras';
 import {
   describedBy,
   type ItemState,
@@ -40,12 +40,12 @@ export function softPlantSourceNode(card: CanvasNode): CanvasNode | undefined {
 /** The pictures at an input of a card, in the order in which they were connected; of a generator, those that it has made last. */
 export function softPlantSources(card: CanvasNode, port: 'source' | 'product'): CanvasNode[] {
   const most = port === 'source' ? 1 : MOST_PRODUCTS;
-  return graphInputNodesForPort(card, port).flatMap(standsFor).filter(isComparableNode).slice(0, most);
+  return camerasAt(card, port, Infinity).nodes.filter(isComparableNode).slice(0, most);
 }
 
 /** The node whose picture shows a product; none for anything else, and once it has gone. */
 export function softPlantSourceRecord(id: string): CanvasNode | undefined {
-  const node = id ? nodeById(id) : undefined;
+  const node = presentNode(id);
   return node && isComparableNode(node) ? node : undefined;
 }
 
@@ -181,8 +181,7 @@ export function staysWhenPlacedAgain(card: SoftPlantNode, item: SoftPlantItem): 
 
 /** The stored picture of a node, also of one that is merged into a card; empty when it is not on the canvas. */
 export function pictureOnCanvas(id = ''): string {
-  const node = nodeById(id);
-  return node ? mediaNodeSource(node) : (mergedPicture(id)?.source ?? '');
+  return mediaNodeSource(presentNode(id));
 }
 
 /** The node that shows the space with all that was placed in it, as the boxes lie on it. */

@@ -46,6 +46,23 @@ test.runIf(process.platform !== 'win32')(
   },
 );
 
+test.runIf(process.platform !== 'win32')(
+  'a drive that goes silent with both places keeps them from the others for a moment only',
+  async () => {
+    const file = join(folder, 'file');
+    writeFileSync(file, 'text');
+    const silent = silentFile('silent');
+    const read = (drive: string, path: string) => inBackground(drive, () => readFile(path, 'utf8'));
+    await read('/mnt/office/villa', file);
+    await new Promise((resolve) => setImmediate(resolve));
+    const away = [1, 2, 3, 4].map(() => read('/mnt/office/villa', silent.path));
+    expect(await Promise.all(['/home/b', '/home/b', '/home/c'].map((home) => read(home, file)))).toHaveLength(3);
+    const answering = setInterval(silent.answer, 5);
+    expect(await Promise.all(away)).toHaveLength(4);
+    clearInterval(answering);
+  },
+);
+
 test('a task that fails makes place for the next, and a drive that answers gets both places', async () => {
   const refused = inBackground('/home/a', async () => Promise.reject(new Error('refused')));
   await expect(refused).rejects.toThrow('refused');

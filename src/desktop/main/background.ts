@@ -7,16 +7,21 @@ import { driveOf } from './drives';
 const MOST_AT_ONCE = 2;
 const JUST_NOW = 1000;
 
+/**
+ * A drive can also go silent while it has both places. After so many milliseconds, a task is late: nothing more is asked of
+ * its drive, and the others get one more place.
+ */
+const PATIENCE = 3000;
+
 interface Task {
   drive: string;
   /** Never fails. */
   run: () => Promise<void>;
+  isLate?: boolean;
 }
 
 const waiting: Task[] = [];
-
-/** The drive of each task that runs. */
-const running: string[] = [];
+const running: Task[] = [];
 
 /** When each drive answered last. */
 const answers = new Map<string, number>();
@@ -40,17 +45,30 @@ export function inBackground<Result>(folder: string, task: () => Promise<Result>
 }
 
 function startWaiting(): void {
-  while (running.length < MOST_AT_ONCE) {
-    const next = waiting.find(({ drive }) => !running.includes(drive)) ?? waiting.find(({ drive }) => isAwake(drive));
+  for (;;) {
+    const late = drivesOf(running.filter(({ isLate }) => isLate));
+    if (running.length >= MOST_AT_ONCE + (late.size > 0 ? 1 : 0)) return;
+    const busy = drivesOf(running);
+    const next =
+      waiting.find(({ drive }) => !busy.has(drive)) ?? waiting.find(({ drive }) => isAwake(drive) && !late.has(drive));
     if (!next) return;
     waiting.splice(waiting.indexOf(next), 1);
-    running.push(next.drive);
+    running.push(next);
+    const timer = setTimeout(() => {
+      next.isLate = true;
+      startWaiting();
+    }, PATIENCE).unref();
     next.run().then(() => {
-      running.splice(running.indexOf(next.drive), 1);
+      clearTimeout(timer);
+      running.splice(running.indexOf(next), 1);
       answers.set(next.drive, performance.now());
       startWaiting();
     });
   }
+}
+
+function drivesOf(tasks: readonly Task[]): Set<string> {
+  return new Set(tasks.map(({ drive }) => drive));
 }
 
 /** A drive that has rested may have gone away. Until it answers, the second place is free for others. */

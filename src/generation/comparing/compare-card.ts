@@ -27,14 +27,15 @@ export function buildCompareGroup(record: NodeRecord): CompareNode {
 }
 
 export function describeCompare(card: CompareNode): NodeRecord {
-  const { split, refLinkHidden, genLinkHidden, refTurned, genTurned, ...compared } = card.vdCompare;
+  const { split, refLinkHidden, genLinkHidden, refTurned, genTurned, refBefore, genBefore, ...compared } =
+    card.vdCompare;
   return {
     ...cardRecord(card),
     w: card.width(),
     h: COMPARE_IMG_H,
     split,
     ...compared,
-    ...filled({ refLinkHidden, genLinkHidden, refTurned, genTurned }),
+    ...filled({ refLinkHidden, genLinkHidden, refTurned, genTurned, refBefore, genBefore }),
   };
 }
 

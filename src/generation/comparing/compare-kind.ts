@@ -1,6 +1,7 @@
 import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
 import { storedUnlessChanged } from '../../canvas/cards/stored-record';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
+import { isRecord } from '../../contract/plain';
 import { buildCompareGroup, describeCompare } from './compare-card';
 import type { CompareNode } from './compare-node';
 import { openCompareNodeFullscreen } from './compare-viewer';
@@ -12,7 +13,13 @@ export const compareKind: NodeKind<CompareNode> = {
   type: 'compare',
   build: buildCompareGroup,
   write: (card) => storedUnlessChanged(card, describeCompare(card)),
-  remapIds: (record, newId) => ({ ...record, refId: newId(record.refId), genId: newId(record.genId) }),
+  remapIds: (record, newId) => ({
+    ...record,
+    refId: newId(record.refId),
+    genId: newId(record.genId),
+    ...(isRecord(record.refBefore) && { refBefore: { ...record.refBefore, refId: newId(record.refBefore.refId) } }),
+    ...(isRecord(record.genBefore) && { genBefore: { ...record.genBefore, genId: newId(record.genBefore.genId) } }),
+  }),
   open: openCompareNodeFullscreen,
   pictures: { picture: ({ vdCompare }) => vdCompare.genSrc },
   graph: {

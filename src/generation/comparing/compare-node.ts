@@ -4,14 +4,18 @@ import type { MediaTransform } from '../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
+import { isRecord } from '../../contract/plain';
 
 /** Two pictures in one card, with the line that parts them. */
-interface Compared {
+export interface Compared {
   /** Their stored files, and how they were turned, for when their nodes have gone. */
   refSrc: string;
   genSrc: string;
   refTurned: MediaTransform | undefined;
   genTurned: MediaTransform | undefined;
+  /** What a side showed before another picture was connected to it: that comes back when the line is cut. */
+  refBefore: Partial<Compared> | undefined;
+  genBefore: Partial<Compared> | undefined;
   refLabel: string;
   genLabel: string;
   refRole: string;
@@ -41,6 +45,8 @@ export function comparedOf(record: NodeRecord): Compared {
     genSrc: word('genSrc'),
     refTurned: storedTransform(record.refTurned),
     genTurned: storedTransform(record.genTurned),
+    refBefore: sideBefore(record.refBefore, 'ref'),
+    genBefore: sideBefore(record.genBefore, 'gen'),
     refLabel: word('refLabel'),
     genLabel: word('genLabel'),
     refRole: word('refRole') || '参考',
@@ -51,6 +57,16 @@ export function comparedOf(record: NodeRecord): Compared {
     genLinkHidden: !!record.genLinkHidden,
     split: withinCard(number(record.split) ?? 0.5),
   };
+}
+
+function sideBefore(stored: unknown, side: 'ref' | 'gen'): Partial<Compared> | undefined {
+  return isRecord(stored) ? sideOf(comparedOf({ id: '', type: '', ...stored }), side) : undefined;
+}
+
+/** What one of the two shows. */
+export function sideOf(compared: Compared, side: 'ref' | 'gen'): Partial<Compared> {
+  const isOther = (name: string) => !name.startsWith(side) || name === 'refRole' || name === `${side}Before`;
+  return Object.fromEntries(Object.entries(compared).filter(([name]) => !isOther(name)));
 }
 
 export function compareWidth(record: NodeRecord): number {

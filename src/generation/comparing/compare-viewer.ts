@@ -1,9 +1,12 @@
 import './compare-viewer.css';
 import { html, nothing, render } from 'lit-html';
+import { hasPicture } from '../../canvas/graph/given-pictures';
 import { galleryItemsOf, type LightboxItem, looseItem } from '../../canvas/kinds/image/viewer/gallery';
 import { createPictureFrame, shapeOfItem } from '../../canvas/kinds/image/viewer/picture-frame';
 import { createZooming, dragComparison, zoomAtPointer } from '../../canvas/kinds/image/viewer/zooming';
-import { nodeById } from '../../canvas/stage/node-list';
+import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import { presentNode } from '../../canvas/stage/merged-nodes';
+import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import type { SeenPicture } from '../../canvas/stage/textures/card-pictures';
 import { clamp } from '../../contract/numbers';
@@ -23,7 +26,7 @@ export async function openCompareNodeFullscreen(card: CompareNode): Promise<void
   // Of a double click, the second one.
   if (close) return;
   try {
-    openCompareNodeFull(card);
+    await openCompareNodeFull(card);
   } catch (failure) {
     say(`无法打开全屏对比：${failureText(failure)}`, true);
     return;
@@ -37,22 +40,24 @@ export function closeComparePanel(): void {
   close?.();
 }
 
-function openCompareNodeFull({ vdCompare }: CompareNode): void {
+async function openCompareNodeFull({ vdCompare }: CompareNode): Promise<void> {
   const { refId, genId, refSrc, genSrc, refTurned, genTurned } = vdCompare;
   const [refLabel, genLabel] = [vdCompare.refLabel || '参考图', vdCompare.genLabel || '生成图'];
-  openViewer({
-    reference: pictureOf(refId, { src: refSrc, turned: refTurned }, refLabel),
-    generated: pictureOf(genId, { src: genSrc, turned: genTurned }, genLabel),
-    refLabel,
-    genLabel,
-  });
+  const showing = projectScope()?.showing;
+  const [reference = null, generated = null] = await Promise.all([
+    pictureOf(refId, { src: refSrc, turned: refTurned }, refLabel),
+    pictureOf(genId, { src: genSrc, turned: genTurned }, genLabel),
+  ]);
+  if (!close && !showing?.aborted) openViewer({ reference, generated, refLabel, genLabel });
 }
 
 /** The picture as its node shows it, or as the card has kept it when the node has gone. Null without one. */
-function pictureOf(id: string, kept: SeenPicture, label: string): LightboxItem | null {
-  const node = nodeById(id);
+async function pictureOf(id: string, kept: SeenPicture, label: string): Promise<LightboxItem | null> {
+  const node = presentNode(id);
   const [shown] = node ? galleryItemsOf(node) : [];
   if (shown?.src) return { ...shown, label };
+  const made = node && hasPicture(node) ? await mediaOutputDataURL(node) : '';
+  if (made) return looseItem({ src: made, title: label });
   if (!kept.src) return null;
   const item = looseItem({ src: kept.src, title: label });
   return { ...item, turned: kept.turned ?? item.turned };

@@ -36,7 +36,8 @@ export function startComparing(): void {
   registerIslandButton({ command: 'compare', section: 'choose', before: 'star' });
   registerDownstreamNodes((source) => {
     const [reference, generated] = selectedPictures();
-    const when = isComparableNode(source) && !!generated;
+    // Of others, nobody has said that they are to be compared.
+    const when = isComparableNode(source) && !!generated && selection().includes(source);
     return [
       {
         section: 'compare',

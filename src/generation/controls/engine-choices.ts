@@ -1,12 +1,11 @@
 import { html, type TemplateResult } from 'lit-html';
 import { labelledChoice, lockedBy, type Option } from '../../canvas/editing/controls/choice';
-import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import { getAspects } from '../../providers/registry/capabilities';
 import { engineOf } from '../../providers/registry/engines';
 import { type SizeOption, sizeOptions } from '../../providers/registry/size-options';
-import { expandGeneratorStructureInputs } from '../cameras';
+import { camerasAt } from '../cameras';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
 import { inMadeSize } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
@@ -103,7 +102,7 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
 /** The pictures that a generator works from. */
 function roomsOf(node: GeneratorNode | ParamNode): CanvasNode[] {
   if (!isGeneratorNode(node)) return [];
-  return expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure')).nodes;
+  return camerasAt(node).nodes;
 }
 
 /** What the panel shows as the model holds from then on. */

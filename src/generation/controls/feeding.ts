@@ -1,6 +1,7 @@
-import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
+import { graphInputNodeForPort, graphInputNodesForPort, sourcesOf } from '../../canvas/graph/connected';
 import { isPlan, structureInputCount } from '../../canvas/graph/connection-rules';
 import { connectCanvasImages, fillInput, removeEdges, replaceEdges } from '../../canvas/graph/edge-changes';
+import { camerasGiven } from '../../canvas/graph/given-pictures';
 import { graphStore } from '../../canvas/graph/open-graph';
 import type { ImageNode } from '../../canvas/kinds/image/image-node';
 import { bringPictures } from '../../canvas/kinds/image/import/batch';
@@ -10,9 +11,9 @@ import { canBePicture, type Incoming, type NewPicture } from '../../canvas/stage
 import type { CanvasNode, GivenPictures, NodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
+import type { EdgeRecord } from '../../contract/canvas-state';
 import { fileTitle } from '../../contract/file-names';
 import { failureText } from '../../contract/plain';
-import { isFedFrom } from '../newest-results';
 
 /** The inputs of a generator that take pictures. */
 export type PicturePort = 'structure' | 'style';
@@ -108,8 +109,12 @@ async function attachCameraFiles(generator: CanvasNode, files: readonly NewPictu
 
 /** Disconnects a generator's pictures at one input, or only one of them; an undo connects them again. */
 export function removeGeneratorInputConnection(generator: CanvasNode, port: PicturePort, sourceId = ''): boolean {
-  const isLeaving = ({ from, to, port: at }: { from: string; to: string; port: string }) =>
-    to === generator.vdId && at === port && (!sourceId || isFedFrom(from, sourceId));
+  const brings = (edge: Readonly<EdgeRecord>) =>
+    sourcesOf(edge)
+      .flatMap(camerasGiven)
+      .some(({ picture }) => picture.vdId === sourceId);
+  const isLeaving = (edge: Readonly<EdgeRecord>) =>
+    edge.to === generator.vdId && edge.port === port && (!sourceId || brings(edge));
   if (!removeEdges(isLeaving)) return false;
   afterMutation(port === 'style' ? '已移除风格参考' : `已移除${cameraName(generator)}`);
   return true;

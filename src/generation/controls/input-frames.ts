@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
 import { chooseCanvasImageForPort } from '../../canvas/editing/panels/image-picker';
 import { select } from '../../canvas/editing/selection/selection';
+import { standInFor } from '../../canvas/graph/absent-ends';
 import { pictureName } from '../../canvas/kinds/image/image-node';
 import { choosePictures } from '../../canvas/kinds/image/import/choosing';
 import { incomingFile } from '../../canvas/stage/media/new-pictures';
@@ -29,6 +30,8 @@ interface Frame {
   port: PicturePort;
   label: string;
   source: CanvasNode | undefined;
+  /** It comes by way of another node, which alone can let go of it. */
+  isFixed?: boolean;
   /** What else stands over the picture. */
   overlay?: TemplateResult | typeof nothing;
 }
@@ -36,7 +39,7 @@ interface Frame {
 /** An input that takes one picture: from the canvas, or as a file. */
 export function inlineInputFrameHTML(
   generator: CanvasNode,
-  { port, label, source, overlay = nothing }: Frame,
+  { port, label, source, isFixed, overlay = nothing }: Frame,
 ): TemplateResult {
   return html`
     <div class="picture-input">
@@ -61,7 +64,7 @@ export function inlineInputFrameHTML(
           ${source ? previewOf(source) : html`拖入画布图片<small>或点击上传</small>`}
         </button>
         ${
-          source
+          source && !isFixed
             ? removeButton(`移除已连接的${label}`, () => removeGeneratorInputConnection(generator, port, source.vdId))
             : nothing
         }
@@ -71,7 +74,7 @@ export function inlineInputFrameHTML(
   `;
 }
 
-interface Camera {
+export interface Camera {
   source: CanvasNode;
   /** In place of its number. */
   badge?: string;
@@ -153,7 +156,7 @@ function cameraTileHTML(
 /** The panel would select its own node. */
 function selectSource(event: Event, id: string): void {
   event.stopPropagation();
-  select(nodeById(id));
+  select(nodeById(id) ?? standInFor(id));
 }
 
 function previewOf(source: CanvasNode): TemplateResult {

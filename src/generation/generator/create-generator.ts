@@ -6,6 +6,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { selection } from '../../canvas/stage/selection';
+import { currentRoom } from '../../canvas/stage/state-sections';
 import type { Point } from '../../canvas/stage/view/view';
 import { clamp } from '../../contract/numbers';
 import { graphParamsDefaults } from '../recipes/defaults';
@@ -113,7 +114,7 @@ export function createTextToImageNode(
 ): GeneratorNode | null {
   if (!requireProject()) return null;
   return makeNode(GENERATOR, {
-    record: { params: { ...graphParamsDefaults(), ...params }, textOnly: true, prompt, room: '' },
+    record: { params: { ...graphParamsDefaults(), ...params }, textOnly: true, prompt, room: currentRoom() },
     prefix: 'txt',
     at,
     step: '创建文生图节点',
@@ -136,9 +137,9 @@ function createDrawing(
   return createGeneratorNode(source, at, params, { allowEmpty: true, maxSources, what: name, message });
 }
 
-/** The named picture first, then the selected ones in their order. */
+/** The named picture first, then those that are selected with it, in their order; without one, all that are selected. */
 function sourcesFrom(source: Source, most = MAX_GENERATOR_CAMERAS): CanvasNode[] {
-  const selected = selection().filter(isMediaConnectionSource);
+  const selected = !source || selection().includes(source) ? selection().filter(isMediaConnectionSource) : [];
   const limit = clamp(most || MAX_GENERATOR_CAMERAS, 1, MAX_PLAN_FLOORS);
   return [...new Set(source ? [source, ...selected] : selected)].slice(0, limit);
 }

@@ -3,9 +3,9 @@ import { filled, text } from '../../canvas/cards/record-fields';
 import { keepStored } from '../../canvas/cards/stored-record';
 import { buildPanelNode } from '../../canvas/editing/panels/panel-node';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { currentRoom } from '../../canvas/stage/state-sections';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
+import { forWordsAlone } from '../recipes/changes';
 import { graphParamsDefaults } from '../recipes/defaults';
 import { type DesignMode, findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
@@ -40,20 +40,26 @@ export function isGeneratorNode(node: CanvasNode | null | undefined): node is Ge
 
 /** Puts a generator on the canvas, whether it is new or stored. */
 export function buildGeneratorGroup(record: NodeRecord): GeneratorNode {
+  const node = buildPanelNode(record, generatorFields(record));
+  keepStored(node, record, describeGenerator(node));
+  return node;
+}
+
+/** What a record says of a generator. */
+export function generatorFields(record: NodeRecord): GeneratorFields {
   const { params, textOnly, prompt, status, room, continuationContext } = record;
   const vdTextOnly = !!textOnly;
-  const vdParams = wholeParams(storedParams(params));
-  const node = buildPanelNode(record, {
+  const given = storedParams(params);
+  const vdParams = wholeParams(vdTextOnly ? forWordsAlone(given) : given);
+  return {
     vdParams,
     vdLabel: generatorTitle(vdParams, vdTextOnly),
-    vdRoom: text(room) || (vdTextOnly ? currentRoom() : ''),
+    vdRoom: text(room) ?? '',
     vdStatusText: text(status) || (vdTextOnly ? '点击节点填写提示词' : '点击节点编辑参数'),
     vdTextOnly,
     vdPrompt: text(prompt) ?? '',
     vdContinuationContext: isContinuation(continuationContext) ? clonePlain(continuationContext) : null,
-  });
-  keepStored(node, record, describeGenerator(node));
-  return node;
+  };
 }
 
 /** With the usual where nothing is said. A scene that is said only in part is that of the style otherwise. */

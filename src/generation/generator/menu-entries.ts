@@ -5,7 +5,7 @@ import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { select } from '../../canvas/editing/selection/selection';
 import { PORT } from '../../canvas/graph/core';
 import { removeEdges } from '../../canvas/graph/edge-changes';
-import { graphNodePortTypes } from '../../canvas/graph/node-ports';
+import { graphNodePortTypes, isMediaConnectionSource } from '../../canvas/graph/node-ports';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { type NodeEntry, registerCanvasMenu, registerNodeMenu } from '../../canvas/stage/menu/offers';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
@@ -26,8 +26,8 @@ import { createTextToImageFromPrompt } from './prompt-tools';
 /** Between a picture and a generator that is made from its menu, in world units. */
 const GAP = 100;
 
-/** What a generator can work with. */
-const FEEDING = [PORT.MEDIA, PORT.PROMPT, PORT.MATERIAL, PORT.LIGHT, PORT.PARAMS];
+/** What a generator can work with beside pictures. */
+const FEEDING = [PORT.PROMPT, PORT.MATERIAL, PORT.LIGHT, PORT.PARAMS];
 
 /** Generators are made from the menus of the canvas and of pictures, and have one of their own. */
 export function offerGenerators(): void {
@@ -44,8 +44,8 @@ export function offerGenerators(): void {
 /** The new node's input port is where the edge was let go. */
 function forEdge(source: CanvasNode, at: Point): AddNodeEntry[] {
   const types = graphNodePortTypes(source, 'out');
-  const isMedia = types.includes(PORT.MEDIA);
-  const isWords = !isMedia && types.includes(PORT.PROMPT);
+  const isMedia = isMediaConnectionSource(source) && types.includes(PORT.MEDIA);
+  const isWords = !types.includes(PORT.MEDIA) && types.includes(PORT.PROMPT);
   const isVisual = designModeOfNode(source) === DESIGN_MODE_VISUAL;
   const create = (make: (source: CanvasNode, at: Point) => unknown, designMode?: DesignMode) => {
     const { height } = generatorSize({ designMode });
@@ -56,7 +56,7 @@ function forEdge(source: CanvasNode, at: Point): AddNodeEntry[] {
       section: 'nodes',
       id: 'generator',
       label: isWords ? '文生图（引用提示词）' : isVisual ? '视觉平面' : '空间渲染',
-      when: FEEDING.some((type) => types.includes(type)),
+      when: isMedia || FEEDING.some((type) => types.includes(type)),
       run: create(isWords ? createTextToImageFromPrompt : createGeneratorNode),
     },
     {

@@ -1,7 +1,7 @@
-import { graphStore } from '../../canvas/graph/open-graph';
-import { afterMutation } from '../../canvas/stage/after-mutation';
+import { graphInputNodeForPort } from '../../canvas/graph/connected';
+import { followMutations } from '../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { nodeById } from '../../canvas/stage/node-list';
+import { canvasNodes } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import type { Point } from '../../canvas/stage/view/view';
 import { promptTextFromTool } from '../connected';
@@ -22,15 +22,13 @@ export function createTextToImageFromPrompt(tool: CanvasNode, at: Point): Genera
   return createTextToImageNode(at, { prompt, tool });
 }
 
-/** A tool has found other words: the generators that go by them take them over. */
-export function syncPromptConsumerNodes(tool: CanvasNode): void {
-  const prompt = promptTextFromTool(tool);
-  if (tool.vdType !== 'tool' || !prompt) return;
-  const { edges, outgoing } = graphStore();
-  for (const id of outgoing.get(tool.vdId) ?? []) {
-    const edge = edges.get(id);
-    const consumer = edge?.port === 'prompt' ? nodeById(edge.to) : undefined;
-    if (isGeneratorNode(consumer) && consumer.vdTextOnly) consumer.vdPrompt = prompt;
-  }
-  afterMutation();
+/** The generators that go by the words of a tool have them, also after an undo: they stay when the line is cut. */
+export function followPromptTools(): void {
+  followMutations('labels', () => {
+    for (const node of canvasNodes()) {
+      const isWorded = isGeneratorNode(node) && node.vdTextOnly;
+      const words = isWorded && promptTextFromTool(graphInputNodeForPort(node, 'prompt'));
+      if (words) node.vdPrompt = words;
+    }
+  });
 }

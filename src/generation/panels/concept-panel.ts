@@ -1,8 +1,7 @@
 import { html } from 'lit-html';
 import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
-import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import type { PanelContent } from '../../canvas/stage/node-kinds';
-import { expandGeneratorStructureInputs, styleInput } from '../cameras';
+import { camerasAt, styleInput } from '../cameras';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';
 import { inlineInputFrameHTML } from '../controls/input-frames';
@@ -20,7 +19,7 @@ export function renderConceptNodePanel(node: GeneratorNode): Omit<PanelContent, 
   const view = conceptViewFor(params.conceptView);
   const preset = findStylePreset(params.styleId, DESIGN_MODE_CONCEPT);
   settleParams(node, { conceptView: view.id, styleId: params.styleId || preset.id });
-  const { nodes: sources } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
+  const { nodes: sources, markBySource } = camerasAt(node);
   const style = styleInput(node);
   const { otherMode: isOff, lock } = sharedParams(node);
   return {
@@ -35,6 +34,7 @@ export function renderConceptNodePanel(node: GeneratorNode): Omit<PanelContent, 
           port: 'structure',
           label: sources.length > 1 ? `来源图 · 共 ${sources.length} 张` : '来源图',
           source: sources[0],
+          isFixed: markBySource.has(sources[0]?.vdId ?? ''),
         })}
         ${inlineInputFrameHTML(node, { port: 'style', label: '氛围参考', source: style })}
       </div>

@@ -1,21 +1,30 @@
 import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
 import { storedUnlessChanged } from '../../canvas/cards/stored-record';
 import { PORT } from '../../canvas/graph/core';
+import { newestResults } from '../../canvas/graph/results';
+import { plainNode } from '../../canvas/stage/merged-nodes';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { GENERATOR_TAKES } from '../controls/feeding';
 import { panelModels } from '../controls/models';
 import { showStatus } from '../generator/changes';
 import { paramsFromNodes } from '../generator/effective-params';
-import { buildGeneratorGroup, describeGenerator, type GeneratorNode } from '../generator/generator-node';
+import {
+  buildGeneratorGroup,
+  describeGenerator,
+  type GeneratorNode,
+  generatorFields,
+} from '../generator/generator-node';
 import { generatorSummary, textToImageSummary } from '../generator/summary';
 import {
   DESIGN_MODE_CONCEPT,
   DESIGN_MODE_SPACE,
+  DESIGN_MODE_VISUAL,
   type DesignMode,
   designModeOfNode,
   normalizeDesignMode,
 } from '../recipes/design-modes';
 import { USUAL_ENGINE } from '../recipes/recipe';
+import { isWaitingForMark } from '../results/refinement-labels';
 import { missingInput } from '../runs/missing-input';
 import { runGeneratorNode } from '../runs/run-generator';
 import { pictureCount } from '../runs/run-size';
@@ -33,16 +42,21 @@ export const generatorKind: NodeKind<GeneratorNode> = {
   ...GENERATOR_TAKES,
   type: 'generator',
   build: buildGeneratorGroup,
+  recall: (record) => plainNode(record, generatorFields(record)),
   write: (node) => storedUnlessChanged(node, describeGenerator(node)),
+  // A copy has made nothing yet, whatever is said of its original's last run.
+  remapIds: ({ status, ...record }) => (isWaitingForMark(status) ? { ...record, status } : record),
   panel: generatorPanel,
   graph: {
     ...KIND_TRAITS.generator.graph,
+    gives: newestResults,
     // Nobody would see that what is connected has no say in what is made.
     inputTypes(node) {
       const { vdTextOnly, vdParams } = node;
       const { designMode = vdParams.designMode } = paramsFromNodes(node);
-      const hasRoom = [DESIGN_MODE_SPACE, DESIGN_MODE_CONCEPT].includes(normalizeDesignMode(designMode));
-      const ofRoom = vdTextOnly || hasRoom ? [PORT.MATERIAL, PORT.LIGHT] : [];
+      const mode = normalizeDesignMode(designMode);
+      const hasRoom = [DESIGN_MODE_SPACE, DESIGN_MODE_CONCEPT].includes(mode);
+      const ofRoom = hasRoom || (vdTextOnly && mode !== DESIGN_MODE_VISUAL) ? [PORT.MATERIAL, PORT.LIGHT] : [];
       return [vdTextOnly ? PORT.PROMPT : PORT.MEDIA, PORT.PARAMS, ...ofRoom];
     },
   },

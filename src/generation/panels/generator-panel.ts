@@ -5,7 +5,7 @@ import { connectedParamNode, paramsFromNodes } from '../generator/effective-para
 import type { GeneratorNode } from '../generator/generator-node';
 import { generatorSize } from '../generator/panel-size';
 import { conceptViewFor } from '../recipes/concept-views';
-import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, normalizeDesignMode } from '../recipes/design-modes';
+import { type DesignMode, isDrawing, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { planProjectionFor } from '../recipes/plan-presets';
 import { runButton } from '../runs/run-button';
@@ -49,7 +49,7 @@ const LOOKS: Record<DesignMode, Look> = {
 };
 
 export const generatorPanel: NodePanel<GeneratorNode> = {
-  class: ({ vdParams }) => (isDrawing(vdParams) ? 'plan-panel' : 'generator-panel'),
+  class: ({ vdParams }) => (isDrawing(vdParams.designMode) ? 'plan-panel' : 'generator-panel'),
 
   size(node) {
     const { width, height } = generatorSize(node.vdParams);
@@ -77,9 +77,4 @@ function lookOf({ designMode }: GeneratorParams): Look {
 /** With a word of caution on its panel. */
 function isInDepth({ planProjection }: GeneratorParams): boolean {
   return planProjectionFor(planProjection).id === 'perspective';
-}
-
-/** Plans and concepts have panels of their own. */
-function isDrawing({ designMode }: GeneratorParams): boolean {
-  return designMode === DESIGN_MODE_PLAN || designMode === DESIGN_MODE_CONCEPT;
 }

@@ -1,13 +1,12 @@
 import './plan-panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { slider, textField } from '../../canvas/editing/controls/fields';
-import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
-import { expandGeneratorStructureInputs, styleInput } from '../cameras';
+import { camerasAt, styleInput } from '../cameras';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';
-import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
+import { type Camera, cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
 import { leaveButton } from '../controls/leave-button';
 import { sharedParams, sharedParamsNote } from '../controls/shared-params';
 import { viewButtons } from '../controls/view-buttons';
@@ -31,7 +30,7 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
   const planPaletteId = planColorPresetFor(params).id;
   const { planFollowProject = true } = params;
   settleParams(node, { planProjection: projection, planStyleId, planPaletteId, planFollowProject });
-  const { nodes: floors } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'), MAX_PLAN_FLOORS);
+  const { nodes: floors, markBySource } = camerasAt(node, 'structure', MAX_PLAN_FLOORS);
   const style = styleInput(node);
   const look = style ? '参考图配色接管' : planFollowProject ? '跟随项目风格' : planStyleFor(params).name;
   const isFlat = projection !== 'perspective';
@@ -43,7 +42,11 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
     actions: leaveButton(),
     body: html`
       ${sharedParamsNote(node)}
-      ${inputs(node, floors, style)}
+      ${inputs(
+        node,
+        floors.map((source) => ({ source, isFixed: markBySource.has(source.vdId) })),
+        style,
+      )}
       ${viewButtons({
         name: '平面表现模式',
         views: PLAN_PROJECTIONS,
@@ -84,12 +87,12 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
   };
 }
 
-function inputs(node: GeneratorNode, floors: readonly CanvasNode[], style?: CanvasNode): TemplateResult {
+function inputs(node: GeneratorNode, floors: readonly Camera[], style?: CanvasNode): TemplateResult {
   const count = floors.length ? `已连接 ${floors.length} 层` : `拖入 1～${MAX_PLAN_FLOORS} 张平面图`;
   return html`
     <div class="references">
       ${cameraStrip(node, {
-        cameras: floors.map((source, place) => ({ source, badge: `${place + 1}F` })),
+        cameras: floors.map((floor, place) => ({ ...floor, badge: `${place + 1}F` })),
         caption: `楼层平面 · ${count}`,
         invitation: '拖入平面图',
         tip: '把画布上的平面图拖到这里，或点击上传',

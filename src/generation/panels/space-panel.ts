@@ -1,13 +1,13 @@
 import './space-panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
-import { graphInputNodeForPort, graphInputNodesForPort, roomWorkedIn } from '../../canvas/graph/connected';
+import { graphInputNodeForPort, roomWorkedIn } from '../../canvas/graph/connected';
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
 import { currentRoom } from '../../canvas/stage/state-sections';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { icon } from '../../shell/icons';
-import { expandGeneratorStructureInputs, styleInput } from '../cameras';
+import { camerasAt, styleInput } from '../cameras';
 import { promptTextFromTool } from '../connected';
 import { changeParams, changePrompt, settleParams } from '../controls/edits';
 import { engineChoices, settledModel } from '../controls/engine-choices';
@@ -32,7 +32,7 @@ export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelConte
   const { given } = sharedParams(node);
   const isVisual = normalizeDesignMode(given.designMode ?? node.vdParams.designMode) === DESIGN_MODE_VISUAL;
   const style = styleInput(node);
-  const { nodes: cameras } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
+  const { nodes: cameras } = camerasAt(node);
   const inputs: Inputs = { isVisual, cameras, style };
   const room = roomWorkedIn(node) || currentRoom() || '空间方案';
   const engines = engineChoices({ node, withRef: cameras.length > 0 || !!style, tellsSwitch: true });
@@ -95,11 +95,10 @@ function promptField(node: GeneratorNode): TemplateResult {
 
 /** The pictures of the room on the left, and the one whose look is wanted on the right. */
 function references(node: GeneratorNode, { isVisual, style }: Inputs): TemplateResult {
-  const connected = graphInputNodesForPort(node, 'structure');
-  const { nodes: cameras, markBySource } = expandGeneratorStructureInputs(connected);
+  const { nodes: cameras, markBySource } = camerasAt(node);
   const marked = [...markBySource.values()].filter(({ camera }) => camera.isMarked).length;
   const count = isVisual ? `已连接 ${cameras.length} 张参考` : `已连接 ${cameras.length} 个机位`;
-  const hasTool = connected.some(({ vdToolKind }) => vdToolKind === 'mark');
+  const hasTool = markBySource.size > 0;
   const swapTip = isVisual ? '交换主体与视觉风格参考' : '交换结构图与风格参考';
   const what = isVisual ? '主体 / 构图参考' : '结构图';
   return html`

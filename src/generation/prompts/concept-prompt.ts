@@ -35,6 +35,8 @@ export function conceptPromptText(
   { referenceTakesOver = false, isLit = false }: Takeover = {},
 ): string {
   const reference = referenceTakesOver && normalizeMode(params.referenceMode);
+  const look = mood(preset.name, { ...preset.blocks, ...params.blocks }, reference);
+  const note = params.conceptNote?.trim() ?? '';
   return composePromptSections(params.engineId, params.model ?? '', 'concept', [
     {
       title: '任务',
@@ -49,14 +51,15 @@ export function conceptPromptText(
       value:
         '可以按需要重新组织墙体开口、调整层高、增删家具与软装，把它做成一个成立的真实空间；不得出现穿模、悬空家具、无法站立的层高或互相矛盾的墙体。',
     },
-    { title: '风格', priority: 80, value: mood(preset.name, { ...preset.blocks, ...params.blocks }, reference) },
+    // What the user has written may be of another light or style.
+    { title: '风格', priority: 80, value: note ? `补充要求没有写明时，${look}` : look },
     {
       title: '光影与材质',
       priority: 75,
       value: `${reference || isLit ? '' : '自然光与室内灯光混合照明，'}明确主光方向、明暗层次与材质反射；材质真实、有细节，不要塑料感。`,
     },
     { title: '参考边界', priority: 100, value: reference ? CONCEPT_REFERENCE[reference] : '' },
-    { title: '补充要求', priority: 105, value: params.conceptNote ?? '' },
+    { title: '补充要求', priority: 105, value: note },
     {
       title: '输出定位',
       priority: 40,

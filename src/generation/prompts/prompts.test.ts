@@ -55,7 +55,8 @@ test('each camera is asked for with the rules that hold for its pictures', () =>
   const connected = { materials: { text: () => '地面：胡桃木' }, light: { text: () => '傍晚' } };
   const [, all = ''] = prompts({ cameras, ...connected, params: params({ constraint: '保留窗帘' }) });
   const change = '以下修改优先于以上限制：换掉茶几';
-  expect(all.split('\n').slice(1)).toEqual(['【补充要求】保留窗帘', BESIDE_MARKS, '地面：胡桃木', '傍晚', change]);
+  const own = '【补充要求：未标记处也适用，优先于以上限制】保留窗帘';
+  expect(all.split('\n').slice(1)).toEqual([own, BESIDE_MARKS, '地面：胡桃木', '傍晚', change]);
 });
 
 test('one more picture of a group is asked for by the others, and not by the preset', () => {
@@ -87,7 +88,7 @@ test('a light holds over what a reference, a concept or the others of a group sa
 
 test('a recipe that was aligned with a reference asks for its style, not for the preset that was chosen before', () => {
   const recipe = { ...recipeDefaults(), styleId: 'wabi', styleName: '侘寂 · 深色' };
-  const given = { hasStyleReference: false, materialText: '' };
+  const given = { hasMaterialSheet: false, hasStyleReference: false, materialText: '' };
   expect(recipePrompt(recipe, given)).toContain('侘寂 · 深色');
   expect(recipePrompt({ ...recipe, styleName: '' }, given)).toContain('侘寂');
 });

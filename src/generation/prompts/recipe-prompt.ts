@@ -8,22 +8,30 @@ const DIVISION =
 interface Given {
   /** Another picture says what the room is to look like. */
   hasStyleReference: boolean;
+  /** A further one shows the materials. */
+  hasMaterialSheet: boolean;
   /** The style in which that was made, if it is known. */
   styleOfReference?: string;
-  /** What is asked for the materials that are connected to the picture. */
+  /** What is asked for the materials of the room that the picture shows. */
   materialText: string;
 }
 
 /** What is asked for a picture that is made by a recipe. */
-export function recipePrompt(recipe: Recipe, { hasStyleReference, styleOfReference, materialText }: Given): string {
+export function recipePrompt(
+  recipe: Recipe,
+  { hasStyleReference, hasMaterialSheet, styleOfReference, materialText }: Given,
+): string {
   const styleName = recipe.styleName || findStylePreset(recipe.styleId, DESIGN_MODE_SPACE).name;
   const asked = renderPrompt(recipe.engineId, {
     ...curRecipeFrom(recipe),
     styleName,
     structureLocked: hasStyleReference,
+    isAmongOthers: hasMaterialSheet,
     // One in the same style and the recipe say the same.
     styleReferenceFirst: hasStyleReference && styleOfReference !== styleName,
     referenceMode: 'material',
   });
-  return [hasStyleReference && DIVISION, asked, materialText].filter(Boolean).join('\n');
+  // The reference would decide on all surfaces.
+  const materials = hasStyleReference && materialText ? `【明确材质：高于参考图】${materialText}` : materialText;
+  return [hasStyleReference && DIVISION, asked, materials].filter(Boolean).join('\n');
 }

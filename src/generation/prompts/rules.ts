@@ -26,11 +26,14 @@ export const STYLE_DIVISION: Record<Reach, Record<ReferenceMode, string>> = {
   },
 };
 
-/** The same for a picture that the user has drawn marks on. */
+/** What the picture of the room is for, and what the one on which the user has drawn marks. */
 export const MARK_DIVISION =
   '参考图分工（最高优先级，必须严格执行）：图1（并排拼图时为左半图）是当前机位的干净结构图，未标记区域的户型布局、墙体、门窗、梁柱、家具、透视和相机角度必须与图1完全一致；图2（并排拼图时为右半图）是同一机位的标记参考，其中的红色笔迹、方框和箭头只说明哪里需要局部修改，不得画进结果；只修改被标记的物体或区域，未标记区域除后文列出的材质与光影外保持原样；如附有材质参考板，只取其材质、色彩和表面质感，不取其构图。';
 
-/** The same where nothing has been drawn yet that could stay: the rest of the request says what the first picture is for. */
+/**
+ * What a picture with marks is for where nothing has been drawn yet that could stay: the rest of the request says what the
+ * first picture is for.
+ */
 export const MARKS_ON_DRAFT =
   '图2（并排拼图时为右半图）是图1的标记参考：其中的红色笔迹、方框和箭头只说明哪里需要修改，不得画进结果，也不是结构或风格的依据。';
 /** The materials and the light of the room stand behind it: the user has connected them for all of it. */
@@ -61,10 +64,10 @@ export const PLAN_REFERENCE: Record<ReferenceMode, string> = {
 export const MATERIAL_BOUNDARY =
   '【材质映射边界】按图1已有的物体类别套用图2的外观：沙发取图2的面料与颜色，地面取图2的地面色调，墙面和柜体取图2的板材与饰面，地毯取图2的质感与颜色；不得新增参考图中的吊顶格栅、灯槽、墙面线条或家具造型；地面的铺贴方向和板块布局仍以图1为准。';
 
-/** Which of several pictures this one is, counted from 1. */
-export function cameraLine(of: CameraOf, number: number, hasStyleReference = false): string {
+/** Which of several pictures this one is, counted from 1. With a reference or marks, the second one is none of them. */
+export function cameraLine(of: CameraOf, number: number, isSecondOther = false): string {
   const lines: Record<CameraOf, string> = {
-    plan: `当前输出第 ${number} 层。${hasStyleReference ? '除图2外，' : ''}每张输入图都是独立的一层；楼梯、电梯、设备井、外墙边界和各层之间的墙体关系保持一致，但绝不能把某一层的户型套用到另一层。`,
+    plan: `当前输出第 ${number} 层。${isSecondOther ? '除图2外，' : ''}每张输入图都是独立的一层；楼梯、电梯、设备井、外墙边界和各层之间的墙体关系保持一致，但绝不能把某一层的户型套用到另一层。`,
     room: `当前是同一空间的第 ${number} 个机位。整组图的整体风格、材质和光影保持一致，但户型布局、墙体、门窗、家具位置和相机角度严格遵循当前机位的结构图。`,
     'free room': `当前是同一空间的第 ${number} 个机位。整组图的整体风格、材质和光影保持一致。`,
     concept: `当前是第 ${number} 张来源图的概念图。整组图的整体风格、材质和光影保持一致。`,

@@ -9,6 +9,7 @@ import {
   DESIGN_MODE_SPACE,
   type DesignMode,
   findStylePreset,
+  isDrawing,
 } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { planStyleFor } from '../recipes/plan-presets';
@@ -60,7 +61,7 @@ interface CameraFacts {
 
 /** The recipe of a run, which its results keep. */
 export function runRecipe(run: RunFacts): RunRecipe {
-  const { params, mode, hasStyleReference, lightWeather, hasExterior, hasMaterialSheet } = run;
+  const { params, mode, hasStyleReference, lightWeather, hasExterior, hasMaterialSheet, refines } = run;
   const preset = mode === DESIGN_MODE_PLAN ? planStyleFor(params) : findStylePreset(params.styleId, mode);
   const presetBlocks = 'blocks' in preset ? preset.blocks : undefined;
   const styleName = mode === DESIGN_MODE_PLAN ? preset.name : params.styleName || preset.name;
@@ -76,6 +77,7 @@ export function runRecipe(run: RunFacts): RunRecipe {
     ...recipe,
     weather: lightWeather || recipe.weather,
     ...(hasExterior && { hasExterior }),
+    ...(refines && { isRefined: true }),
     ...((hasExterior || hasMaterialSheet) && { isAmongOthers: true }),
   };
 }
@@ -99,9 +101,11 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
     if (siblings?.count) {
       // A light of its own brings its weather along.
       const isInOtherWeather = !siblings.context.isLitAnew && refines && refines.weather !== recipe.weather;
+      const { markInstruction: earlier = '' } = siblings.context;
       const context = {
         ...siblings.context,
-        markInstruction: change || siblings.context.markInstruction,
+        // There are no marks any more of which it could speak.
+        markInstruction: change || (earlier.includes('标记') ? '' : earlier),
         recipe: params,
         changedWeather: isInOtherWeather ? recipe.weather : '',
       };
@@ -110,16 +114,18 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
     // The rest of the picture stays: the design of the whole room is not asked for.
     if (hasMarkPicture && !isDraft) {
       const connected = [materials, run.light?.text({ tellsWeather: true })].filter(Boolean);
-      if (connected.length === 0) return [ownWords(run), change];
-      return [ownWords(run), BESIDE_MARKS, ...connected, overLimits(change)];
+      const words = ownWords(run, '：未标记处也适用，优先于以上限制');
+      if (connected.length === 0) return [words, change];
+      return [words, BESIDE_MARKS, ...connected, overLimits(change)];
     }
     const isMoodOnly = hasStyleReference && taking === 'atmosphere' && mode !== DESIGN_MODE_CONCEPT;
     return [
-      run.cameras.length > 1 && cameraLine(cameraOf(run, recipe), camera.sourceIndex + 1, hasStyleReference),
+      run.cameras.length > 1 &&
+        cameraLine(cameraOf(run, recipe), camera.sourceIndex + 1, hasStyleReference || hasMarkPicture),
       designPrompt(run, recipe),
       materials && isMoodOnly ? `【明确材质：高于图1的原有材质】${materials}` : materials,
       hasStyleReference && light ? `【光影：以此为准，高于参考图的灯光】${light}` : light,
-      change && overLimits(change),
+      overLimits(change),
     ];
   };
   // With marks, the second picture is no style reference, and what is marked may well go.
@@ -129,15 +135,15 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
 
 /** Materials and light forbid to take away lamps and furniture, and these may be what the user wants gone. */
 function overLimits(change: string): string {
-  return `以下修改优先于以上限制：${change}`;
+  return change && `以下修改优先于以上限制：${change}`;
 }
 
 /** What the user has written into the generator's panel. */
-function ownWords({ params, mode }: RunFacts): string {
+function ownWords({ params, mode }: RunFacts, reach = ''): string {
   const { constraint, planConstraint, conceptNote } = params;
   const words =
     { [DESIGN_MODE_PLAN]: planConstraint, [DESIGN_MODE_CONCEPT]: conceptNote }[mode as string] ?? constraint;
-  return words?.trim() ? `【补充要求】${words.trim()}` : '';
+  return words?.trim() ? `【补充要求${reach}】${words.trim()}` : '';
 }
 
 /** What a result remembers of the materials in its prompt, for the next one: they may be others then. */
@@ -162,12 +168,8 @@ function isRefinedDrawing({ mode, refines, params }: RunFacts): boolean {
   return isDrawing(mode) && !!refines && isDrawnAlike(refines, params);
 }
 
-function isDrawing(mode: DesignMode): boolean {
-  return mode === DESIGN_MODE_PLAN || mode === DESIGN_MODE_CONCEPT;
-}
-
 function cameraOf({ mode }: RunFacts, { strength, structureLocked }: RunRecipe): Parameters<typeof cameraLine>[0] {
-  if (mode === DESIGN_MODE_PLAN || mode === DESIGN_MODE_CONCEPT) return mode;
+  if (isDrawing(mode)) return mode;
   return structureLockLevel(strength, structureLocked) === 'free' ? 'free room' : 'room';
 }
 

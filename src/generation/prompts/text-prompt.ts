@@ -24,17 +24,16 @@ export function buildTextToImagePrompt(
   const scene = (Object.keys(BLOCKS) as (keyof typeof BLOCKS)[])
     .filter((key) => blocks[key])
     .map((key) => `${BLOCKS[key]}：${blocks[key]}`);
-  const sunlight = SUNLESS.test(blocks.time) ? '' : '晴天自然光，光线方向明确。';
+  const sunlight = SUNLESS.test(blocks.time) ? '' : unsaid('晴天自然光，光线方向明确。');
   const asked = composePromptSections(engineId, model, 'text-to-image', [
     { title: '任务', value: words.trim(), priority: 130 },
-    { title: '风格', value: params.styleName || preset.name, priority: 70 },
+    { title: '风格', value: unsaid(params.styleName || preset.name), priority: 70 },
     {
       title: '天气',
       value: isNotable(weather) ? weatherPromptRule(weather) : sunlight,
       priority: 100,
     },
-    // They come with the style, and the user may have written of others.
-    { title: '场景与氛围', value: scene.length ? `任务没有写明时，${scene.join('；')}` : '', priority: 60 },
+    { title: '场景与氛围', value: scene.length ? unsaid(scene.join('；')) : '', priority: 60 },
     { title: '硬装约束', value: params.constraint, priority: 120 },
     { title: '画面比例', value: aspect === 'auto' ? '' : aspect, priority: 40 },
     {
@@ -45,4 +44,9 @@ export function buildTextToImagePrompt(
     { title: '材质', value: materials, priority: 110 },
   ]);
   return [asked, light].filter(Boolean).join('\n');
+}
+
+/** There always is a style with its scene, and the user may have written of others. */
+function unsaid(usual: string): string {
+  return `任务没有写明时，${usual}`;
 }

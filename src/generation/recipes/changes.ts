@@ -1,5 +1,5 @@
 import { clonePlain } from '../../contract/plain';
-import { DESIGN_MODE_VISUAL, findStylePreset, normalizeDesignMode } from './design-modes';
+import { DESIGN_MODE_SPACE, DESIGN_MODE_VISUAL, findStylePreset, isDrawing, normalizeDesignMode } from './design-modes';
 import type { GeneratorParams } from './generator-params';
 import { sceneInWeather } from './recipe';
 import type { StylePreset } from './style-presets';
@@ -20,6 +20,18 @@ function shapeFor(params: Params, mode: string): Params {
   if (wasVisual === isVisual) return {};
   if (isVisual) return { spaceAspect: aspect, ...(aspect === 'auto' && { aspect: '1:1' }) };
   return spaceAspect ? { aspect: spaceAspect } : {};
+}
+
+/** What parameters of any mode say of rooms: how firmly these are kept, and what a reference gives, is each mode's own. */
+export function forRooms(params: Params): Params {
+  if (normalizeDesignMode(params.designMode) === DESIGN_MODE_SPACE) return params;
+  const { strength: _ofMode, referenceMode: _too, ...others } = withMode(params, DESIGN_MODE_SPACE);
+  return others;
+}
+
+/** The same parameters where words are all that there is, and no picture to draw anew. */
+export function forWordsAlone(params: Params): Params {
+  return isDrawing(params.designMode) ? forRooms(params) : params;
 }
 
 /** The same parameters in another style, with the scene that suits it and the weather. */

@@ -21,6 +21,11 @@ export function normalizeDesignMode(value: unknown): DesignMode {
     : DESIGN_MODE_SPACE;
 }
 
+/** Whether a mode draws anew what a picture shows, and cannot begin without one. */
+export function isDrawing(mode: unknown): mode is typeof DESIGN_MODE_PLAN | typeof DESIGN_MODE_CONCEPT {
+  return mode === DESIGN_MODE_PLAN || mode === DESIGN_MODE_CONCEPT;
+}
+
 /** What of a node says how it was made. */
 interface Made {
   vdParams?: unknown;

@@ -38,7 +38,7 @@ const READ: Record<keyof GeneratorParams, Read> = {
   aspect: words,
   engineId: (value) => words(value) || undefined,
   model: words,
-  batch: whole(),
+  batch: whole(1, 4),
   concurrency: whole(1, 4),
   spaceAspect: words,
   spaceStyleId: words,

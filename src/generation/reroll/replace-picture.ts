@@ -1,3 +1,4 @@
+import { applyGeometryRecords, captureNodeGeometry } from '../../canvas/editing/history/geometry';
 import { cardWidth, type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { pushUndoCommand } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
@@ -72,9 +73,8 @@ async function showPicture(id: string, { width, ...picture }: Shown): Promise<vo
   // An undo can be faster than a large picture.
   if (node.vdSrc !== picture.vdSrc) return;
   redrawAround([node], () => {
-    const narrower = ((node.width() - width) / 2) * node.scaleX();
-    const angle = (node.rotation() * Math.PI) / 180;
+    const place = captureNodeGeometry(node);
     node.width(width);
-    node.position({ x: node.x() + narrower * Math.cos(angle), y: node.y() + narrower * Math.sin(angle) });
+    applyGeometryRecords([place]);
   });
 }

@@ -1,6 +1,6 @@
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
@@ -177,12 +177,12 @@ async function readReference(
   { markNodeId, markSourceNodeId, markInstruction, styleNodeId, referenceKind }: GenerationContext,
   isOwnStyle: boolean,
 ): Promise<Reference> {
-  const mark = nodeById(markNodeId);
+  const mark = presentNode(markNodeId);
   const cameras = (mark && generatorInputs().markCameras?.(mark)) ?? [];
   const camera = cameras.find(({ sourceId }) => sourceId === markSourceNodeId);
   const marked = await camera?.markedPicture().catch(() => '');
   // What was made by marks was not made by a style.
-  const style = referenceKind === 'mark' || isOwnStyle ? undefined : nodeById(styleNodeId);
+  const style = referenceKind === 'mark' || isOwnStyle ? undefined : presentNode(styleNodeId);
   // Both go together: the marks can be others than the result was made by.
   if (marked) return { reference: marked, kind: 'mark', instruction: camera?.instruction ?? '' };
   const reference = style ? await readPicture(style, REFERENCE_EDGE) : '';

@@ -1,9 +1,8 @@
-import { select } from '../../canvas/editing/selection/selection';
-import { standInFor } from '../../canvas/graph/absent-ends';
 import type { AddedImage } from '../../canvas/kinds/image/add-image';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { storeImage } from '../../canvas/kinds/image/store-image';
 import { historyMoment } from '../../canvas/stage/history/history';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
@@ -53,18 +52,14 @@ export async function rerollGeneratedImage(
   const context = made && by ? { ...made, engineId: by, model: modelOfEngine(by) } : made;
   if (!context || !isImageNode(result)) return refuse('这张图片没有可用的生成上下文');
   const { sourceNodeId, generatorId, cameraNumber: number } = context;
-  const source = nodeById(sourceNodeId);
-  if (!source) {
-    const group = standInFor(sourceNodeId);
-    if (group) select(group);
-    return refuse(group ? '原始结构图在这张合并节点里，请先展开再重绘' : '这张图片的原始结构节点已不存在');
-  }
+  const source = presentNode(sourceNodeId);
+  if (!source) return refuse('这张图片的原始结构节点已不存在');
   const params = rerollParamsFromContext(context);
   const { engineId, model } = params;
   if (!hasKey(engineId)) {
     return refuseWithoutKey(engineId, (other) => void guarded(() => rerollGeneratedImage(result, other, again)));
   }
-  const generator = nodeById(generatorId);
+  const generator = presentNode(generatorId);
   const current = { ...context, materialRoom: generator ? materialConnectionRoom(generator) : '' };
   const moment = historyMoment();
   const scope = projectScope();

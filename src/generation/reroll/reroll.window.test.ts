@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { moveNodes } from '../../canvas/editing/arranging/moving';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
@@ -102,6 +103,19 @@ test('an undo that is faster than the new picture leaves the card as it was', as
   await coming;
   delete answers['thumb:read'];
   expect([node.width(), node.vdOw]).toEqual([612, 60]);
+});
+
+test('a picture that is moved while it is made anew in another shape comes back to its place by undo', async () => {
+  const node = await putPhotograph({ id: 'a', x: 0 });
+  const places = [node.x()];
+  const asked = historyMoment();
+  moveNodes([node], new Map([['a', { x: 1000, y: 0 }]]), '');
+  await replacePicture(node, { name: 'new.png', w: 100, h: 100 }, {} as GenerationContext, asked);
+  for (const step of [undo, undo, redo, redo]) {
+    places.push(node.x());
+    await step();
+  }
+  expect([...places, node.x()]).toEqual([0, 1102, 102, 0, 102, 1102]);
 });
 
 test('a change that only marks can show is not ordered without them', async () => {

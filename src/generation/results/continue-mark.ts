@@ -1,7 +1,9 @@
 import { tryConnect } from '../../canvas/editing/connecting/pairs';
 import { isComparableNode, select } from '../../canvas/editing/selection/selection';
-import { graphStore } from '../../canvas/graph/open-graph';
+import { edgesInto } from '../../canvas/graph/connected';
+import { connectMerged } from '../../canvas/graph/edge-changes';
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
@@ -125,8 +127,11 @@ function continuation(
 }
 
 function shareInputs(fromId: string, generator: GeneratorNode): void {
-  for (const { from, to, port, role } of [...graphStore().edges.values()]) {
-    const source = to === fromId && SHARED.includes(port) ? nodeById(from) : undefined;
+  const maker = presentNode(fromId);
+  for (const { from, port, role } of maker ? edgesInto(maker) : []) {
+    const source = nodeById(from);
+    if (!SHARED.includes(port)) continue;
     if (source) tryConnect(source, generator, role, port);
+    else connectMerged({ from, to: generator.vdId, port, role });
   }
 }

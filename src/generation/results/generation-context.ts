@@ -1,15 +1,14 @@
-import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
+import { edgesInto, graphInputNodeForPort } from '../../canvas/graph/connected';
 import { structureInputCount } from '../../canvas/graph/connection-rules';
-import { graphStore } from '../../canvas/graph/open-graph';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { nodeById } from '../../canvas/stage/node-list';
 import type { EdgeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
 import { asText, clonePlain, isRecord } from '../../contract/plain';
 import type { ColourSummary } from '../../providers/colours/summary';
 import type { LightConfig } from '../../providers/prompts/light';
 import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
-import { expandGeneratorStructureInputs } from '../cameras';
+import { camerasAt } from '../cameras';
 import { materialConnectionRoom } from '../connected';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
 import { generatorSummary } from '../generator/summary';
@@ -124,14 +123,14 @@ export function generationResultContext(node: CanvasNode | null | undefined): Ge
   return context && clonePlain(context);
 }
 
-/** The same to look at only: what is changed in it changes the node. */
+/** How a result was made, to look at only: what is changed in it changes the node. Null for what is none. */
 export function seenResultContext(node: CanvasNode | null | undefined): Readonly<GenerationContext> | null {
   if (!node || !['image', 'variant'].includes(node.vdType)) return null;
   const stored = storedContext(node);
   const incoming = incomingTo(node);
   if (stored) return incoming.some(({ from }) => from === stored.generatorId) ? { ...stored, legacy: false } : null;
   // A line that the user has drawn makes no result of a picture that they brought in.
-  const generator = nodeById(incoming.find(({ role }) => role === 'result')?.from);
+  const generator = presentNode(incoming.find(({ role }) => role === 'result')?.from);
   return isGeneratorNode(generator) ? rebuiltContext(node, generator) : null;
 }
 
@@ -178,12 +177,8 @@ export function rerollParamsFromContext(context: GenerationContext): GeneratorPa
 }
 
 /** The edges from the nodes whose result this may be. */
-function incomingTo({ vdId }: CanvasNode): Readonly<EdgeRecord>[] {
-  const { edges, incoming } = graphStore();
-  return [...(incoming.get(vdId) ?? [])].flatMap((id) => {
-    const edge = edges.get(id);
-    return edge?.port === 'source' ? edge : [];
-  });
+function incomingTo(node: CanvasNode): Readonly<EdgeRecord>[] {
+  return edgesInto(node).filter(({ port }) => port === 'source');
 }
 
 function rebuiltContext(node: CanvasNode, generator: GeneratorNode): GenerationContext {
@@ -191,8 +186,7 @@ function rebuiltContext(node: CanvasNode, generator: GeneratorNode): GenerationC
   const number = Number(CAMERA_IN_LABEL.exec(node.vdLabel ?? '')?.[1] ?? 1);
   const most = structureInputCount(generator);
   const cameraIndex = clamp(number - 1, 0, most - 1);
-  const connected = graphInputNodesForPort(generator, 'structure');
-  const { nodes, markBySource } = expandGeneratorStructureInputs(connected, most);
+  const { nodes, markBySource } = camerasAt(generator, 'structure', most);
   const source = nodes[cameraIndex];
   const mark = markBySource.get(source?.vdId ?? '');
   const madeAt = generatedResultTimeMs(node);

@@ -7,6 +7,10 @@ import { type MarkTool, refinementDisplayForNode, refinementsOnCanvas } from './
 /** What the generator behind a mark says until it runs. */
 const WAITING = /^第\s*\d+\s*轮精修/;
 
+export function isWaitingForMark(status: unknown): boolean {
+  return typeof status === 'string' && WAITING.test(status);
+}
+
 /** Marks are called by their place in their chain, whatever is made or deleted around them. */
 export function startRefinementLabels(): void {
   followMutations('labels', refreshRefinementDisplayLabels);
@@ -26,7 +30,7 @@ export function refreshRefinementDisplayLabels(): boolean {
     }
     const status = `第 ${round} 轮精修 · 等待标记`;
     for (const generator of fedBy(mark).filter(isGeneratorNode)) {
-      if (!WAITING.test(generator.vdStatusText) || generator.vdStatusText === status) continue;
+      if (!isWaitingForMark(generator.vdStatusText) || generator.vdStatusText === status) continue;
       generator.vdStatusText = status;
       hasChanged = true;
     }

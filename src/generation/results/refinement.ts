@@ -59,7 +59,9 @@ export function refinementsOnCanvas(): Refinements {
 
 /** The marks that refine a result. */
 function visibleRefinementChildren(result: CanvasNode, refinements: Refinements): CanvasNode[] {
-  return [...refinements].flatMap(([mark, parent]) => (parent === result ? mark : []));
+  const marks = [...refinements].flatMap(([mark, parent]) => (parent === result ? mark : []));
+  // Their ids tell when they were made: after a merge, the canvas has them in another order.
+  return marks.sort((one, other) => (one.vdId < other.vdId ? -1 : 1));
 }
 
 /** The mark that a result was made by. */

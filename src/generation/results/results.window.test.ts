@@ -12,7 +12,7 @@ import { buildGeneratorGroup } from '../generator/generator-node';
 import { startGeneration } from '../start-generation';
 import { generationResultContext } from './generation-context';
 import { type MarkTool, refinementBranchToken } from './refinement';
-import { rerollSiblingNodes } from './siblings';
+import { refinementSiblingNodes, rerollSiblingNodes } from './siblings';
 
 openTestNodes();
 startGeneration();
@@ -33,7 +33,8 @@ function picture(id: string, record: object = {}): CanvasNode {
 /** A result of a generator: of one of its cameras, made at a time, by a mark tool or not. */
 function result(id: string, { camera = 0, run = 'r1', at = 0, mark = '', ...record }: Record<string, unknown> = {}) {
   const createdAt = new Date(Date.UTC(2026, 0, 1) + Number(at)).toISOString();
-  const context = { version: 1, generatorId: 'g', generationRunId: run, cameraIndex: camera, createdAt };
+  const sourceNodeId = `photo ${camera}`;
+  const context = { version: 1, generatorId: 'g', generationRunId: run, cameraIndex: camera, sourceNodeId, createdAt };
   const node = picture(id, {
     ...record,
     generationContext: { ...context, markNodeId: mark, consistencyReferenceIds: [] },
@@ -85,6 +86,10 @@ test('the next picture of a group goes with the locked ones first, then with tho
   result('locked', { camera: 0, at: 99, confirmed: true });
   const siblings = () => rerollSiblingNodes(node, generationResultContext(node)).map(({ vdId }) => vdId);
   expect(siblings()).toEqual(['locked', 'second', 'third']);
+  // What is refined was chosen among its versions.
+  const context = generationResultContext(node);
+  const refined = context ? refinementSiblingNodes(node, context) : [];
+  expect(refined.map(({ vdId }) => vdId)).toEqual(['second', 'third']);
   deleteNodes(new Set(['locked', 'second']));
   expect(siblings()).toEqual(['third', 'same camera']);
 });

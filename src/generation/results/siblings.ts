@@ -6,6 +6,7 @@ import {
   type GenerationContext,
   generatedResultCameraIndex,
   generatedResultTimeMs,
+  seenResultContext,
   storedContext,
 } from './generation-context';
 
@@ -19,6 +20,30 @@ const PICTURE = { maxEdge: 896, quality: 0.9 };
 
 /** Other results that a result has to go with, the ones that matter most first. */
 export function rerollSiblingNodes(result: CanvasNode, context: GenerationContext | null): CanvasNode[] {
+  return groupOf(result, context).slice(0, MOST);
+}
+
+/** Other results that go with one from which the user goes on: its other versions have been turned down. */
+export function refinementSiblingNodes(result: CanvasNode, context: GenerationContext): CanvasNode[] {
+  const own = beginningOf(result);
+  return groupOf(result, context)
+    .filter((node) => beginningOf(node) !== own)
+    .slice(0, MOST);
+}
+
+/** The picture that a result was made from, through all results in between that were refined. */
+function beginningOf(result: CanvasNode): string {
+  let id = result.vdId;
+  for (const passed = new Set<string>(); !passed.has(id); ) {
+    passed.add(id);
+    const node = nodeById(id);
+    const context = node && (storedContext(node) ?? seenResultContext(node));
+    id = context?.sourceNodeId || id;
+  }
+  return id;
+}
+
+function groupOf(result: CanvasNode, context: GenerationContext | null): CanvasNode[] {
   if (!context?.generatorId) return [];
   const results = resultsOf(context.generatorId);
   const inherited = context.consistencyReferenceIds.flatMap((id) => nodeById(id) ?? []);
@@ -29,7 +54,7 @@ export function rerollSiblingNodes(result: CanvasNode, context: GenerationContex
   const group = context.generationRunId
     ? [...ofSameRun(candidates, context), ...inherited]
     : madeTogether(result, [...candidates, ...inherited], context);
-  return [...new Set(group)].filter((node) => node !== result).slice(0, MOST);
+  return [...new Set(group)].filter((node) => node !== result);
 }
 
 /** The pictures of those that can be read, as data URLs. */
@@ -40,7 +65,7 @@ export function rerollConsistencyReferenceURLs(
   return readSiblings(rerollSiblingNodes(result, context));
 }
 
-/** The same of results that have been chosen already. */
+/** The pictures of these results, as data URLs, as far as they can be read. */
 export async function readSiblings(siblings: readonly CanvasNode[]): Promise<string[]> {
   const pictures = await Promise.all(siblings.map((node) => originalOutputDataURL(node, PICTURE).catch(() => '')));
   return pictures.filter(Boolean);

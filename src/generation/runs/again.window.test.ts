@@ -4,14 +4,15 @@ import { changeFields } from '../../canvas/editing/history/fields';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { removeEdges } from '../../canvas/graph/edge-changes';
 import { connect, newGraphStore } from '../../canvas/graph/open-graph';
+import { newestResults } from '../../canvas/graph/results';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import { undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { changeProject, projectScope, scopeOf } from '../../canvas/stage/project-scope';
 import { selection } from '../../canvas/stage/selection';
-import { putCard } from '../../canvas/stage/test-canvas';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import type { Delivery } from '../../contract/services';
 import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
@@ -22,11 +23,10 @@ import { putBackResult } from '../../orders/undone/put-back';
 import { bringUndoneAlong, undoneResults } from '../../orders/undone/undone-results';
 import { generatorStatus } from '../generator/changes';
 import { createTextToImageNode } from '../generator/create-generator';
-import type { GeneratorNode } from '../generator/generator-node';
-import { registerGeneratorInputs } from '../inputs';
-import { newestResults } from '../newest-results';
+import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-node';
 import { generationResultContext } from '../results/generation-context';
 import { startGeneration } from '../start-generation';
+import { putMarks } from '../test-marks';
 import { putGenerator, putPhotograph } from '../test-photographs';
 import { runGeneratorNode } from './run-generator';
 import { pictureCount } from './run-size';
@@ -139,6 +139,7 @@ test('pictures from words alone go on where they were left', async () => {
   expect(await runGeneratorNode(generator)).toMatchObject({ ending: 'made', failed: 1 });
   const outcome = await runGeneratorNode(generator, [], { goesOn: true });
   expect([outcome.ids.length, engine.calls.length, errors().length]).toEqual([3, 4, 0]);
+  expect(newestResults(generator)).toHaveLength(3);
 });
 
 test('a base image for graphic design that is on its way is not bought again', async () => {
@@ -152,6 +153,8 @@ test('a base image for graphic design that is on its way is not bought again', a
   expect(await runGeneratorNode(generator, [], { goesOn: true })).toMatchObject({ ending: 'made' });
   answer();
   expect(engine.calls.length).toBe(2);
+  // What the generator feeds gets both.
+  await vi.waitFor(() => expect(newestResults(generator)).toHaveLength(2));
 });
 
 test('an edit that was made during a run is undone before it; an undone run stays in the list of pictures', async () => {
@@ -229,10 +232,8 @@ test('a line that was drawn from a merged card stands for all pictures that come
 test('a merged photograph that a generator works with by its marks alone is counted, and comes back', async () => {
   const generator = await putGenerator(2);
   removeEdges(({ from }) => from === 'camera 1');
-  Object.assign(putCard('mark', 0, 0, 9, 9, 'tool'), { vdToolKind: 'mark' });
   const marks = { isMarked: true, instruction: '换掉茶几', markedPicture: async () => '' };
-  registerGeneratorInputs({ markCameras: () => [{ sourceId: 'camera 1', ...marks }] });
-  connect({ from: 'mark', to: 'generator', port: 'structure' });
+  connect({ from: putMarks({ sourceId: 'camera 1', ...marks }).vdId, to: 'generator', port: 'structure' });
   setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeById(id) ?? []));
   toggleCollapseSelection();
   expect(pictureCount(generator)).toBe(2);
@@ -261,4 +262,23 @@ test('after a crash, a picture that no service had taken is not said to be paid 
   await vi.waitFor(() => expect(errors().length).toBe(2));
   const told = errors().map(({ vdError }) => vdError);
   expect(told.sort()).toEqual([expect.stringContaining('没有下单'), expect.stringContaining('可能已计费')]);
+});
+
+test('what goes on from pictures that are still to be made is announced and ordered with them', async () => {
+  const first = await putGenerator(1, { batch: 2 });
+  const next = buildGeneratorGroup({ id: 'next', type: 'generator', x: 4000, params: first.vdParams });
+  afterMutation();
+  connect({ from: 'generator', to: 'next', port: 'structure' });
+  const both = [first, next];
+  const along = new Set(both.map(({ vdId }) => vdId));
+  for (const each of both) await runGeneratorNode(each, [], { goesOn: true });
+  expect(engine.calls).toHaveLength(6);
+  expect(both.map((each) => pictureCount(each, { goesOn: true, along }))).toEqual([0, 0]);
+  // Another room comes in the place of the first one: nothing that was made shows it.
+  removeEdges(({ from }) => from === 'camera 0');
+  await putPhotograph({ id: 'other', y: 3000 });
+  connect({ from: 'other', to: 'generator', port: 'structure' });
+  expect(both.map((each) => pictureCount(each, { goesOn: true, along }))).toEqual([2, 4]);
+  for (const each of both) await runGeneratorNode(each, [], { goesOn: true });
+  expect(engine.calls).toHaveLength(12);
 });

@@ -1,15 +1,16 @@
+import { newestResults, resultsOf, runOf } from '../../canvas/graph/results';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { canvasNodes, nodeIndex } from '../../canvas/stage/node-list';
 import { type Counted, outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { projectScope } from '../../canvas/stage/project-scope';
+import { randomBase36 } from '../../contract/ids';
 import { asRecord } from '../../contract/plain';
 import type { Left } from '../../orders/order';
 import { ordersAtHand, ordersFor } from '../../orders/orders';
 import { bringWaiting } from '../../orders/retrying/recovery';
 import { waitingWords } from '../../orders/runs/tally';
 import { joined } from '../../shell/texts';
-import { newestResults } from '../newest-results';
-import { generationResultContext, storedContext } from '../results/generation-context';
+import { generationResultContext } from '../results/generation-context';
 
 /** A picture that a generator has made, or that is paid for and on its way. */
 export interface Present {
@@ -28,7 +29,7 @@ export async function madeSoFar(generator: CanvasNode): Promise<Present[]> {
   return [...resultsOn(generator), ...(await coming())];
 }
 
-/** The same as far as this page knows of it, without a look at the disk. */
+/** All that this page knows of a generator's pictures, from whatever run, without a look at the disk. */
 export function presentFor(generator: CanvasNode): Present[] {
   const scope = projectScope();
   return [...resultsOn(generator), ...comingTo(generator, scope ? ordersAtHand(scope) : [])];
@@ -38,17 +39,15 @@ function comingTo(generator: CanvasNode, orders: readonly Left[]): Present[] {
   return orders.flatMap(({ id, order: { image, isUnsent } }) => {
     // Base images for graphic design name it only in the record of how they were made.
     const isOwn = [image.source, asRecord(image.generationContext).generatorId].includes(generator.vdId);
-    return isOwn && !isUnsent && !nodeIndex.has(id) ? [{ id, isComing: true, ...shotOf(image.generationContext) }] : [];
+    return isOwn && !isUnsent && !presentNode(id) ? [{ id, isComing: true, ...shotOf(image.generationContext) }] : [];
   });
 }
 
-/** Those that are on the canvas. */
-export function resultsOn({ vdId }: CanvasNode): Present[] {
-  return canvasNodes().flatMap((node) => {
+/** Those that are there, merged into a card or not. */
+export function resultsOn(generator: CanvasNode): Present[] {
+  return resultsOf(generator).map((node) => {
     const stored = 'vdGenerationContext' in node ? asRecord(node.vdGenerationContext) : {};
-    const context = stored.generatorId ? stored : generationResultContext(node);
-    const isOwn = context ? context.generatorId === vdId : node.vdType === 'variant' && node.vdSourceId === vdId;
-    return isOwn ? { id: node.vdId, isComing: false, ...shotOf(context) } : [];
+    return { id: node.vdId, isComing: false, ...shotOf(stored.generatorId ? stored : generationResultContext(node)) };
   });
 }
 
@@ -76,10 +75,10 @@ export function nothingMissing(present: readonly Present[]): WorkOutcome {
   return outcomeOf({ made, waiting, failed: 0 }, message);
 }
 
-/** What goes on with a run belongs to it: others work from all of its pictures together. */
-export function latestRunId(generator: CanvasNode): string {
-  const [result] = newestResults(generator);
-  return (result && storedContext(result)?.generationRunId) || '';
+/** By what all pictures of a run know each other: others work from them together. What `goesOn` with the latest one belongs to it. */
+export function runIdFor(generator: CanvasNode, goesOn: boolean): string {
+  const [result] = goesOn ? newestResults(generator) : [];
+  return (result && runOf(result)) || `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
 }
 
 function shotOf(context: unknown): Pick<Present, 'camera' | 'variant'> {

@@ -1,7 +1,6 @@
 import type { StepWishes } from '../../canvas/stage/node-kinds';
 import { refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
-import { randomBase36 } from '../../contract/ids';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { missingWords } from '../../orders/runs/tally';
 import { logBoot } from '../../shell/boot-log';
@@ -13,7 +12,7 @@ import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { cameraTasks } from './camera-tasks';
 import { runGenerator } from './generator-run';
-import { amongShots, counted, latestRunId, madeSoFar, nothingMissing } from './made-so-far';
+import { amongShots, counted, madeSoFar, nothingMissing, runIdFor } from './made-so-far';
 import { expandInputs, mergedInputs } from './merged-inputs';
 import { missingInput } from './missing-input';
 import { prepareRun, type ReadyRun } from './preparation';
@@ -64,7 +63,7 @@ export async function runGeneratorNode(
   const count = shape.cameras * shape.batch;
   if (present.length >= count) return nothingMissing(present);
   const isGoingOn = again.length + present.length > 0;
-  const runId = (isGoingOn && latestRunId(node)) || `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
+  const runId = runIdFor(node, isGoingOn);
   return runGenerator(node, {
     engineId: params.engineId,
     step: '生成图片',

@@ -1,11 +1,10 @@
-import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { pictureName } from '../../canvas/kinds/image/image-node';
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import type { LightConfig } from '../../providers/prompts/light';
-import { expandGeneratorStructureInputs, type MarkInfo, styleInput } from '../cameras';
+import { camerasAt, type MarkInfo, styleInput } from '../cameras';
 import { materialConnectionRoom, materialsOf } from '../connected';
 import type { ContinuationContext } from '../generator/continuation';
 import { effectiveGeneratorLight } from '../generator/effective-params';
@@ -15,7 +14,7 @@ import { DESIGN_MODE_PLAN, DESIGN_MODE_SPACE, type DesignMode } from '../recipes
 import type { GeneratorParams } from '../recipes/generator-params';
 import { type GenerationContext, generationResultContext } from '../results/generation-context';
 import { projectLook } from '../results/project-look';
-import { readSiblings, rerollSiblingNodes } from '../results/siblings';
+import { readSiblings, refinementSiblingNodes } from '../results/siblings';
 import { lightToSend, type SentLight } from '../sent-light';
 import { readPicture, referenceEdge } from '../sent-pictures';
 
@@ -56,7 +55,7 @@ export function structureLimit(mode: DesignMode): number {
 
 /** The pictures of rooms, or the floor plans, that a generator works from. */
 export function structureInputs(generator: GeneratorNode, mode: DesignMode) {
-  return expandGeneratorStructureInputs(graphInputNodesForPort(generator, 'structure'), structureLimit(mode));
+  return camerasAt(generator, 'structure', structureLimit(mode));
 }
 
 /** Begins to read what a generator works from. Nothing of the canvas is asked for after this step. */
@@ -66,14 +65,19 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
   const { nodes, markBySource } = structureInputs(generator, mode);
   const cameras = nodes.map((source, sourceIndex): CameraInput => {
     const mark = markBySource.get(source.vdId);
+    const [picture, marked] = [readPicture(source, edge), mark?.camera.markedPicture() ?? emptyPicture];
     return {
       sourceIndex,
       source,
       label: pictureName(source) || '图片',
       size: readMediaNodeSize(source),
       mark,
-      picture: readPicture(source, edge),
-      markPicture: mark ? orNothing(mark.camera.markedPicture()) : emptyPicture,
+      // Without what is marked on it, another picture would be made than was asked for.
+      picture: marked.then(
+        () => picture,
+        () => '',
+      ),
+      markPicture: orNothing(marked),
     };
   });
   const style = styleInput(generator);
@@ -118,6 +122,6 @@ function refinement(continuation: ContinuationContext | null, { styleId }: Gener
   const isInStyle = (base.paramsSnapshot?.styleId ?? styleId) === styleId;
   return {
     base,
-    siblings: areRooms && isInStyle ? rerollSiblingNodes(result, { ...base, consistencyReferenceIds }) : [],
+    siblings: areRooms && isInStyle ? refinementSiblingNodes(result, { ...base, consistencyReferenceIds }) : [],
   };
 }

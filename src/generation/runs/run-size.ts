@@ -1,30 +1,43 @@
-import { graphInputNodesForPort } from '../../canvas/graph/connected';
-import type { StepWishes } from '../../canvas/stage/node-kinds';
+import { sourcesAt } from '../../canvas/graph/connected';
+import { camerasGiven } from '../../canvas/graph/given-pictures';
+import type { CanvasNode, StepWishes } from '../../canvas/stage/node-kinds';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
-import { newestResults } from '../newest-results';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
 import { batchOf } from '../recipes/recipe';
-import { amongShots, presentFor } from './made-so-far';
-import { structurePictures } from './merged-inputs';
+import { amongShots, type Present, presentFor } from './made-so-far';
 import { structureLimit } from './run-inputs';
 
 /**
  * How many pictures a generator orders when it is started. One that is started `along` others works from all that they will
  * have made by then.
  */
-export function pictureCount(node: GeneratorNode, { goesOn, along }: StepWishes = {}): number {
+export function pictureCount(node: GeneratorNode, wishes: StepWishes = {}): number {
+  const { count, present } = runAhead(node, wishes);
+  return Math.max(0, count - present.length);
+}
+
+/** What a run comes to, and what of it counts as made. */
+function runAhead(node: GeneratorNode, wishes: StepWishes): { count: number; present: Present[] } {
   const params = effectiveGeneratorParams(node);
   const [mode, batch] = [normalizeDesignMode(params.designMode), batchOf(params)];
   const isAlone = mode === DESIGN_MODE_VISUAL || node.vdTextOnly;
-  const coming = graphInputNodesForPort(node, 'structure')
-    .filter((source): source is GeneratorNode => isGeneratorNode(source) && !!along?.has(source.vdId))
-    .reduce((sum, source) => sum + pictureCount(source, { along }) - newestResults(source).length, 0);
-  const pictures = structurePictures(node, mode);
+  const inputs = isAlone ? [] : sourcesAt(node, 'structure').map((source) => picturesAhead(source, wishes));
+  const pictures = [...new Set(inputs.flatMap(({ there }) => there))];
+  const coming = inputs.reduce((sum, input) => sum + input.coming, 0);
   const cameras = Math.min(structureLimit(mode), pictures.length + coming);
   const count = batch * (isAlone ? 1 : Math.max(1, cameras));
-  if (!goesOn) return count;
+  if (!wishes.goesOn) return { count, present: [] };
   const all = presentFor(node);
-  const present = isAlone ? all : amongShots(all, pictures, batch);
-  return Math.max(0, count - present.length);
+  return { count, present: isAlone ? all : amongShots(all, pictures, batch) };
+}
+
+/** The pictures that a node gives by the time of a run: those that are there already, by their ids, and how many are to come. */
+function picturesAhead(source: CanvasNode, wishes: StepWishes): { there: string[]; coming: number } {
+  const isMaking = isGeneratorNode(source) && wishes.along?.has(source.vdId);
+  const coming = isMaking ? pictureCount(source, wishes) : 0;
+  if (!isMaking || !coming) return { there: camerasGiven(source).map(({ picture }) => picture.vdId), coming };
+  // What it makes takes the place of all that it does not go on from.
+  const kept = runAhead(source, wishes).present.filter(({ isComing }) => !isComing);
+  return { there: kept.map(({ id }) => id), coming };
 }

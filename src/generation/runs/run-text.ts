@@ -12,7 +12,7 @@ import { batchOf } from '../recipes/recipe';
 import { asVariant } from '../variants/add-variant';
 import { newVariant } from '../variants/variant-record';
 import { runGenerator } from './generator-run';
-import { counted, nothingMissing, type Present } from './made-so-far';
+import { counted, nothingMissing, type Present, runIdFor } from './made-so-far';
 import { missingInput, wordsOf } from './missing-input';
 import { expectedGeneratorOutputSize } from './output-size';
 import { resultColumn } from './result-places';
@@ -34,6 +34,7 @@ export async function runTextToImageNode(
   const recipe = { engineId, model, styleId, styleName, size, aspect };
   const count = failed.length || batchOf(params);
   if (present.length >= count) return nothingMissing(present);
+  const runId = runIdFor(node, failed.length + present.length > 0);
   const card = expectedGeneratorOutputSize(params);
   const so = ({ made, total }: Tally) => `已生成 ${made.length}/${total}`;
   return runGenerator(node, {
@@ -47,7 +48,7 @@ export async function runTextToImageNode(
     async tasks() {
       if (connectedLight(node)?.exterior?.src) say('文生图只发送文字，本次生成没有参照窗外外景图', true);
       const places = failed.length ? failed : resultColumn(node, count - present.length, card);
-      const { arrival, recipe: kept } = asVariant(newVariant(node, recipe));
+      const { arrival, recipe: kept } = asVariant({ ...newVariant(node, recipe), runId });
       return places.map((place) => ({
         size: card,
         ...('vdId' in place ? { again: place } : { at: place }),

@@ -1,4 +1,3 @@
-import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { pictureName } from '../../canvas/kinds/image/image-node';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import type { WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
@@ -9,7 +8,7 @@ import { analyze } from '../../providers/colours/reference-analysis';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import { joined } from '../../shell/texts';
-import { expandGeneratorStructureInputs, styleInput } from '../cameras';
+import { camerasAt, styleInput } from '../cameras';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { visualPrompt } from '../prompts/visual-prompt';
@@ -19,7 +18,7 @@ import { batchOf } from '../recipes/recipe';
 import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 import { readPicture, referenceEdge } from '../sent-pictures';
 import { runGenerator } from './generator-run';
-import { counted, nothingMissing, type Present } from './made-so-far';
+import { counted, nothingMissing, type Present, runIdFor } from './made-so-far';
 import { missingInput } from './missing-input';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
@@ -36,7 +35,8 @@ export async function runVisualGeneratorNode(
   const count = failed.length || batchOf(params);
   const first = present.length;
   if (first >= count) return nothingMissing(present);
-  const { nodes: subjects } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
+  const generationRunId = runIdFor(node, failed.length + first > 0);
+  const { nodes: subjects } = camerasAt(node);
   const [subject] = subjects;
   const size = expectedGeneratorOutputSize(params, subject);
   const room = { ...size, width: Math.max(size.width, widestOutput(params, subject)) };
@@ -65,7 +65,7 @@ export async function runVisualGeneratorNode(
           label: `视觉平面 · ${styleOf(params)} · ${(failed[index]?.vdBatchIndex ?? first + index) + 1}`,
           room: node.vdRoom,
           toolKind: 'visual-plane',
-          generationContext: contextOf(node, params, asked.prompt, summary),
+          generationContext: { ...contextOf(node, params, asked.prompt, summary), generationRunId },
         }),
       }));
     },
@@ -92,7 +92,7 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
   const { size, aspect, model } = params;
   const edge = referenceEdge(size);
   // As they are without the marks on them: those would be drawn into the design.
-  const { nodes: subjects } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
+  const { nodes: subjects } = camerasAt(node);
   const styleNode = styleInput(node);
   const reading = subjects.map(async (subject) => {
     const label = pictureName(subject) || '图片';

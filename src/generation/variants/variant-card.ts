@@ -44,6 +44,7 @@ export function describeVariant(card: VariantNode): NodeRecord {
     time: card.vdTime,
     source: card.vdSourceId,
     ...filled({
+      runId: card.vdRunId,
       favorite: card.vdFavorite,
       room: card.vdRoom,
       refVersion: card.vdRefVersion,

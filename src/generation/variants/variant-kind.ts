@@ -4,19 +4,21 @@ import { amount, text } from '../../canvas/cards/record-fields';
 import { storedUnlessChanged } from '../../canvas/cards/stored-record';
 import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
 import { openLightbox } from '../../canvas/kinds/image/viewer/lightbox';
+import { plainNode } from '../../canvas/stage/merged-nodes';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { isAnchor } from '../../canvas/stage/node-references';
 import { recordedTurn } from '../../contract/turned';
 import { modelNameIn } from '../../providers/registry/model-names';
 import { describeVariant, rebuildVariant } from './variant-card';
 import { describeResults, shownSize } from './variant-description';
-import type { VariantNode } from './variant-node';
+import { type VariantNode, variantFields } from './variant-node';
 
 export const variantKind: NodeKind<VariantNode> = {
   ...KIND_TRAITS.variant,
   type: 'variant',
   mark: (card) => (isAnchor(card) ? 'anchor' : undefined),
   build: rebuildVariant,
+  recall: (record) => plainNode(record, variantFields(record)),
   write: (card) => storedUnlessChanged(card, describeVariant(card)),
   remapIds: (record, newId) => ({ ...record, source: newId(record.source), refId: newId(record.refId) }),
   open: (card) => openLightbox(card, card.vdCur),

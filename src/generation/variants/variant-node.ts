@@ -12,9 +12,10 @@ interface VariantFields {
   /** What they were made by. */
   vdRecipe: Record<string, unknown>;
   vdSourceId: string;
+  vdRunId: string;
   vdEngine: string;
   vdStyleName: string;
-  /** The same: what others call the card. */
+  /** The name of the style, which is also what others call the card. */
   vdLabel: string;
   /** When: hours and minutes. */
   vdTime: string;
@@ -48,6 +49,7 @@ export function variantFields(record: NodeRecord): VariantFields {
     vdCur: Math.min(amount(record.cur) ?? 0, Math.max(0, results.length - 1)),
     vdRecipe: isRecord(record.recipe) ? clonePlain(record.recipe) : {},
     vdSourceId: text(record.source) ?? '',
+    vdRunId: text(record.runId) ?? '',
     vdEngine: text(record.engine) || USUAL_ENGINE,
     vdStyleName,
     vdLabel: vdStyleName,

@@ -15,6 +15,8 @@ export interface NewVariant {
   recipe: RecipeSummary;
   /** The node that the picture is made from. */
   source: string;
+  /** Shared by all that a generator makes in one run. */
+  runId?: string;
   /** The room's style reference that the picture is made by. */
   refVersion?: unknown;
   refId?: unknown;

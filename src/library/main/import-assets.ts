@@ -14,7 +14,7 @@ const LONGEST_NAME = 120;
  * the files say of names there counts for nothing. `begins` is told how many files will be read. Null when cancelled.
  */
 export async function readChosenAssets(begins: (files: number) => void): Promise<IncomingAsset[] | null> {
-  const paths = await askForPaths({
+  const paths = await askForPaths('library', {
     title: '导入资产库',
     properties: ['openFile', 'multiSelections'],
     filters: [{ name: '岚筑资产库', extensions: ['json'] }],

@@ -99,7 +99,7 @@ test('the library goes into a file and comes back from it with every picture, on
   const save = vi.spyOn(dialog, 'showSaveDialog').mockResolvedValue({ canceled: false, filePath: path });
   expect(await ask('library:export')).toBe(2);
   expect(save.mock.lastCall?.[0]).toMatchObject({
-    defaultPath: expect.stringMatching(/^岚筑资产库-\d{4}-\d\d-\d\d\.json$/),
+    defaultPath: expect.stringMatching(/[\\/]岚筑资产库-\d{4}-\d\d-\d\d\.json$/),
   });
   const written = readFileSync(path, 'utf8');
   expect(written.startsWith('{\n  "version": 2,\n  "exportedAt": ')).toBe(true);

@@ -22,7 +22,7 @@ const PANEL = { width: 430, height: 560 };
 
 /**
  * Puts a workflow of the library on the canvas, with its corner at a world point, or near the middle of the view where it
- * covers nothing. Its pictures become files of the project first. Fails with the reason.
+ * covers nothing. Its pictures become files of the project first. Fails with the reason, and places nothing then.
  */
 export async function placeWorkflow({ graph, pictures = [] }: Asset, at?: Point): Promise<CanvasNode[]> {
   const scope = requireProject();
@@ -44,9 +44,11 @@ async function place(
   for (const name of wanted) {
     const file = pictures.find((picture) => picture.name === name)?.file;
     if (!file || !scope.isOpen()) continue;
-    const stored = await storeImage(scope.project, `${ASSET_PICTURES}/${file}`);
+    const address = `${ASSET_PICTURES}/${file}`;
+    const stored = await storeImage(scope.project, address);
     if (stored.ok) names.set(name, stored.name);
-    else say(stored.msg, true);
+    // With a sound picture, it is the project that takes none now.
+    else if (await isSound(address)) throw new Error(stored.msg);
   }
   if (!scope.isOpen()) return [];
   const made = await instantiateTemplate(withNames(graph, names), at ?? freeCorner(graph.nodes));
@@ -54,6 +56,15 @@ async function place(
   const missing = wanted.length - names.size;
   if (missing > 0) say(`${missing} 张图片没有随这个工作流保存，请在原项目中重新保存`, true);
   return made;
+}
+
+function isSound(address: string): Promise<boolean> {
+  const picture = new Image();
+  picture.src = address;
+  return picture.decode().then(
+    () => true,
+    () => false,
+  );
 }
 
 function freeCorner(records: readonly NodeRecord[]): Point {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { isImageNode } from '../../canvas/kinds/image/image-node';
@@ -9,6 +9,7 @@ import { selection } from '../../canvas/stage/selection';
 import { fastVisualNodeRect, sharedBox } from '../../canvas/stage/view/boxes';
 import { pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import type { Asset } from '../../contract/library';
+import { createGeneratorNode, createTextToImageNode } from '../../generation/generator/create-generator';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { isLightNode } from '../../materials/light/light-node';
 import { materialsForRoom } from '../../materials/store/store';
@@ -43,7 +44,7 @@ const asset = (fields: Partial<Asset>): Omit<Asset, 'createdAt'> => ({
 test('a workflow comes into another project with its pictures, and says which it has not', async () => {
   const nodes = [
     { id: 'a', type: 'image', src: 'content-a.png', x: 0, y: 0 },
-    { id: 'g', type: 'generator', x: 900, y: 0 },
+    { id: 'g', type: 'generator', x: 900, y: 0, status: '已生成 4/4' },
     { id: 'm', type: 'material', x: 1800, room: '主卧', materials: { floor: { ref: { src: 'content-b.png' } } } },
     { id: 'old', type: 'material', x: 2600, room: '书房', materials: { wall: { ref: { src: 'content-gone.png' } } } },
     { id: 'l', type: 'light', x: 3400, light: { exterior: { src: 'content-c.png', name: '湖景' } } },
@@ -54,6 +55,8 @@ test('a workflow comes into another project with its pictures, and says which it
   await applyAsset({ id: 'x', kind: 'workflow' } as never);
   expect(canvasNodes().map(({ vdType }) => vdType)).toEqual(['image', 'generator', 'material', 'material', 'light']);
   expect(graphStore().edges.size).toBe(1);
+  // Here, nothing has been made yet.
+  expect(canvasNodes().find(isGeneratorNode)?.vdStatusText).toBe('点击节点编辑参数');
   const image = canvasNodes().find(isImageNode);
   expect(mediaNodeSource(image)).toContain('from=library/asset-a.png');
   expect(materialsForRoom('主卧')?.floor?.ref?.src).toContain('from=library/asset-b.png');
@@ -61,6 +64,12 @@ test('a workflow comes into another project with its pictures, and says which it
   expect(light?.vdLight.exterior?.src).toContain('from=library/asset-c.png');
   expect(toasts()).toContain('1 张图片没有随这个工作流保存，请在原项目中重新保存');
   await undo();
+  expect(canvasNodes()).toEqual([]);
+
+  // A full disk takes none of them, and so none of the workflow.
+  library.answers['img:write'] = () => ({ ok: false, msg: '保存失败：磁盘空间不足' });
+  vi.spyOn(HTMLImageElement.prototype, 'decode').mockResolvedValueOnce();
+  await expect(applyAsset({ id: 'x', kind: 'workflow' } as never)).rejects.toThrow('磁盘空间不足');
   expect(canvasNodes()).toEqual([]);
 });
 
@@ -124,7 +133,7 @@ test('an entry that is deleted while it is placed still arrives whole', async ()
 });
 
 test('a recipe changes the selected generator in one undo step, and makes a new one where that is wanted', async () => {
-  const recipe = { styleName: '侘寂', engineId: 'openai', batch: 2, prompt: '窗外有雪', designMode: 'concept' };
+  const recipe = { styleName: '侘寂', engineId: 'openai', batch: 2, prompt: '窗外有雪', designMode: 'visual' };
   const node = await putNode({
     id: 'gen',
     type: 'generator',
@@ -137,7 +146,7 @@ test('a recipe changes the selected generator in one undo step, and makes a new 
   expect([node.vdParams, node.vdPrompt, node.vdLabel]).toMatchObject([
     { styleName: '侘寂', batch: 2 },
     '窗外有雪',
-    '概念效果图',
+    '视觉平面',
   ]);
   await undo();
   expect([node.vdParams, node.vdPrompt, node.vdLabel]).toMatchObject([
@@ -145,6 +154,8 @@ test('a recipe changes the selected generator in one undo step, and makes a new 
     '晴天',
     '空间渲染',
   ]);
+  applyRecipeAsset({ styleName: '侘寂' });
+  expect(node.vdPrompt).toBe('晴天');
 
   setSelection([]);
   const created = applyRecipeAsset(recipe, { x: 0, y: 0 }, { forceCreate: true });
@@ -154,3 +165,21 @@ test('a recipe changes the selected generator in one undo step, and makes a new 
   expect(applyRecipeAsset(recipe)).toMatchObject({ mode: 'connected', node: { vdParams: { styleName: '侘寂' } } });
   expect(() => applyRecipeAsset(null)).toThrow('通用资产没有可用参数');
 });
+
+test.each(['plan', 'concept'])(
+  'a recipe of a %s makes such a generator, and leaves those of rooms and of words alone',
+  async (designMode) => {
+    const recipe = { designMode, styleId: 'wabi', styleName: '侘寂', strength: 25, referenceMode: 'atmosphere' };
+    const made = applyRecipeAsset(recipe)?.node;
+    expect(made).toMatchObject({ vdTextOnly: false, vdParams: recipe });
+
+    const words = createTextToImageNode();
+    expect(words?.vdParams).toMatchObject({ designMode: 'space', styleName: '侘寂' });
+    setSelection(words ? [words] : []);
+    expect(applyRecipeAsset(recipe)).toMatchObject({ mode: 'updated', node: { vdParams: { designMode: 'space' } } });
+
+    const picture = await putNode({ id: 'p', type: 'image', src: pictureURL(30, 20), x: -2000, ow: 30, oh: 20 });
+    const { vdParams: ofRoom } = createGeneratorNode(picture);
+    expect(ofRoom).toMatchObject({ designMode: 'space', strength: 85, referenceMode: 'material' });
+  },
+);

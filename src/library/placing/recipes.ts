@@ -10,9 +10,12 @@ import type { Point } from '../../canvas/stage/view/view';
 import { isRecord } from '../../contract/plain';
 import { renderGenPanel } from '../../generation/drawer/recipe-panel';
 import { createGeneratorNode, createTextToImageNode } from '../../generation/generator/create-generator';
+import { connectedParamNode } from '../../generation/generator/effective-params';
 import { type GeneratorNode, generatorTitle, isGeneratorNode } from '../../generation/generator/generator-node';
+import { forRooms, forWordsAlone } from '../../generation/recipes/changes';
 import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
+import { isDrawing } from '../../generation/recipes/design-modes';
 import { fittedToModel } from '../../generation/recipes/fitting';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { storedParams } from '../../generation/recipes/stored-params';
@@ -22,11 +25,11 @@ interface Applied {
   node: GeneratorNode;
 }
 
-/** Makes a stored recipe the one that the recipe panel shows, and that new generators begin with. */
+/** Makes a stored recipe the one that the recipe panel shows, and that new generators begin with: both are about rooms. */
 export function applyRecipeSnapshot(recipe: unknown, { silent = false } = {}): void {
   if (!isRecord(recipe)) throw new Error('工作流数据无效');
   const { prompt, ...stored } = storedParams(recipe) as Partial<GeneratorParams> & { prompt?: unknown };
-  replaceRecipe(stored);
+  replaceRecipe(forRooms(stored));
   renderGenPanel();
   if (!silent) say(`已载入工作流：${stored.styleName || '未命名'}`);
 }
@@ -54,19 +57,23 @@ export function applyRecipeAsset(recipe: unknown, at?: Point | null, { forceCrea
     afterMutation(undefined, [node]);
     return { mode: 'connected', node };
   }
-  const node = createTextToImageNode(at, undefined, { params, prompt, message: '已在画布创建预配置生成节点' });
+  const message = '已在画布创建预配置生成节点';
+  const node = isDrawing(params.designMode)
+    ? createGeneratorNode(null, at, params, { allowEmpty: true, message })
+    : createTextToImageNode(at, undefined, { params, prompt, message });
   return node && { mode: 'created', node };
 }
 
 /** One undo step, whatever the recipe says. */
 function applyToGenerator(node: GeneratorNode, recipe: Record<string, unknown>): void {
-  const { params, prompt = node.vdPrompt } = partsOf(recipe);
+  const { params: given, prompt = node.vdPrompt } = partsOf(recipe);
+  const params = node.vdTextOnly ? forWordsAlone(given) : given;
   const blocks = { ...node.vdParams.blocks, ...params.blocks };
   const vdParams = fittedToModel({ ...graphParamsDefaults(), ...node.vdParams, ...params, blocks });
   changeFields(
     node,
     { vdParams, vdPrompt: prompt, vdLabel: generatorTitle(vdParams, node.vdTextOnly) },
-    '已把通用资产应用到当前生成节点',
+    `已把通用资产应用到当前生成节点${connectedParamNode(node) ? '；风格、比例等仍以连接的参数节点为准' : ''}`,
   );
 }
 

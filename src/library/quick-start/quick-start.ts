@@ -70,7 +70,7 @@ export function pause(): void {
   remove();
 }
 
-/** The same by the user's own hand: who has closed it by chance wants to know where it is. */
+/** Puts the quick start off by the user's own hand: who has closed it by chance wants to know where it is. */
 function putOff(): void {
   pause();
   say('引导已收起，可以在头像菜单里点“快速上手”再打开');
@@ -89,6 +89,8 @@ export function getState(): QuickStartState {
 /** Shows the guide by itself: once, on the first empty project, and where the user is in the middle of it. */
 export function maybeAutoShow(): void {
   clearTimeout(showing);
+  // Its last words are about the first picture, which another project does not have.
+  if (quickStartState().status === 'done') remove();
   showing = setTimeout(() => {
     const { status } = quickStartState();
     // What is still being loaded is no empty project. It tells when it is ready.
@@ -102,12 +104,10 @@ export function placeCard(): void {
   const card = root?.querySelector<HTMLElement>('.qs-card');
   const spot = root?.querySelector<HTMLElement>('.qs-spot');
   if (!card || !spot || isCovered()) return;
-  const isOver = quickStartState().status === 'done';
   const target = targetRect(currentStep());
-  if (!isOver) {
-    spot.hidden = !target;
-    if (target)
-      for (const [side, length] of Object.entries(spotAround(target))) spot.style.setProperty(side, `${length}px`);
+  spot.hidden = !target || quickStartState().status === 'done';
+  if (target) {
+    for (const [side, length] of Object.entries(spotAround(target))) spot.style.setProperty(side, `${length}px`);
   }
   const { left, top } = cardPlace(cardSize(), target, windowSize());
   Object.assign(card.style, { left: `${left}px`, top: `${top}px` });

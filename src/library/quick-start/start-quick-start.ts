@@ -2,6 +2,7 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { registerUserMenuItem } from '../../shell/chrome/user-menu';
 import { registerCommand } from '../../shell/keys/commands';
 import { publish } from '../../shell/publishing';
+import { tabList } from '../../storage/projects/tab-list';
 import { getState, maybeAutoShow, pause, placeCard, reset, resume, start } from './quick-start';
 
 const OBJECTS = { VDQuickStart: { start, resume, pause, reset, getState } };
@@ -22,6 +23,10 @@ export function startQuickStart(): void {
   });
   registerUserMenuItem({ command: 'quickstart', section: 'list', hint: 'β' });
   for (const news of ['project-opened', 'project-ready']) addEventListener(news, maybeAutoShow);
+  // Whoever closes the last project has done with it for now.
+  addEventListener('project-closed', () => {
+    if (getState().status === 'active' && tabList().projectTabs.length === 0) pause();
+  });
   addEventListener('resize', placeCard);
   maybeAutoShow();
 }

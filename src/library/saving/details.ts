@@ -20,9 +20,9 @@ const WORDS: Record<AssetKind, { title: string; help: string; save: string }> = 
   asset: { title: '保存通用资产', help: '保存当前风格、模型和参数配方。', save: '保存到资产库' },
 };
 
-/** Asks what a new entry is to be called; null when the user cancels. */
+/** Asks what a new entry is to be called, with what is known of it; null when the user cancels. */
 export function askWorkflowDetails(
-  suggested: string,
+  known: Details,
   template: WorkflowTemplate | null,
   kind: AssetKind,
 ): Promise<Details | null> {
@@ -63,11 +63,11 @@ export function askWorkflowDetails(
         <p>${help}</p>
         <label class="form-row">
           <span>名称</span>
-          <input class="field" name="name" type="text" autocomplete="off" .value=${suggested} @keydown=${onKey} />
+          <input class="field" name="name" type="text" autocomplete="off" .value=${known.name} @keydown=${onKey} />
         </label>
         <label class="form-row">
           <span>分类</span>
-          <select class="field" name="category">${CATEGORIES.map((each) => html`<option>${each}</option>`)}</select>
+          <select class="field" name="category">${CATEGORIES.map((each) => html`<option ?selected=${each === known.category}>${each}</option>`)}</select>
         </label>
         <label class="form-row">
           <span>说明（可选）</span>
@@ -76,6 +76,7 @@ export function askWorkflowDetails(
             name="description"
             rows="3"
             placeholder="例如：客厅四机位一致性出图，包含材质、光影和排版"
+            .value=${known.description}
           ></textarea>
         </label>
         ${template ? html`<p>将保存 ${template.nodes.length} 个节点、${template.edges.length} 条内部连线</p>` : nothing}

@@ -12,10 +12,14 @@ const PREFIXES: Record<AssetKind, string> = { workflow: 'wf', images: 'images', 
 /** Where an entry goes that the user has named. */
 interface Place {
   kind: AssetKind;
+  suggested: string;
   details: Details;
   /** The entry that it replaces. */
   existing?: ListedAsset;
 }
+
+/** What the user has written of an entry that could not be stored, by what is suggested for it: it is offered again. */
+const unsaved = new Map<string, Details>();
 
 /** Asks what a new entry is called, and what gives way to it. Null when the user gives it up. */
 export async function askForPlace(
@@ -23,10 +27,12 @@ export async function askForPlace(
   suggested: string,
   template: Asset['graph'] | null = null,
 ): Promise<Place | null> {
-  const named = await askWorkflowDetails(suggested, template, kind);
+  const known = unsaved.get(suggested) ?? { name: suggested, category: '', description: '' };
+  const named = await askWorkflowDetails(known, template, kind);
   const resolved = named && (await resolveAssetName(named, kind, await libraryAssets()));
   if (!resolved || !(resolved.existing || (await makesRoomFor(1)))) return null;
-  return { kind, ...resolved };
+  unsaved.set(suggested, named);
+  return { kind, suggested, ...resolved };
 }
 
 /**
@@ -34,7 +40,7 @@ export async function askForPlace(
  * these go when the entry does not come.
  */
 export async function keepAsset(
-  { kind, details, existing }: Place,
+  { kind, suggested, details, existing }: Place,
   fill: (stored: (file: string) => void) => Promise<Partial<Asset> & Pick<Asset, 'preview'>>,
 ): Promise<void> {
   const files: string[] = [];
@@ -48,6 +54,7 @@ export async function keepAsset(
       version: Math.max(1, existing?.version || 1) + (existing ? 1 : 0),
       ...fields,
     });
+    unsaved.delete(suggested);
     setAssetScope(kind === 'workflow' ? 'workflow' : 'common');
   };
   try {

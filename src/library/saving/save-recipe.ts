@@ -1,6 +1,7 @@
 import { say } from '../../canvas/stage/say';
 import { selection } from '../../canvas/stage/selection';
 import { clonePlain, failureText } from '../../contract/plain';
+import { paramsFromNodes } from '../../generation/generator/effective-params';
 import { type GeneratorNode, isGeneratorNode } from '../../generation/generator/generator-node';
 import { getRecipeSnapshot } from '../../generation/recipes/current-recipe';
 import type { Recipe } from '../../generation/recipes/recipe';
@@ -30,10 +31,10 @@ export async function saveCurrentAsset(): Promise<boolean> {
   }
 }
 
-/** That of the selected generator, with its words; without one, that of the recipe panel. */
+/** What the selected generator works by, with its words; without one, that of the recipe panel. */
 function recipeInHand(): Recipe & { prompt?: string } {
   const generator = selection().find((node): node is GeneratorNode => isGeneratorNode(node));
   if (!generator) return getRecipeSnapshot();
   const { vdParams, vdPrompt } = generator;
-  return { ...clonePlain(vdParams), ...(vdPrompt && { prompt: vdPrompt }) };
+  return { ...clonePlain(vdParams), ...paramsFromNodes(generator), ...(vdPrompt && { prompt: vdPrompt }) };
 }

@@ -3,9 +3,7 @@ import { page } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { connect } from '../../canvas/graph/open-graph';
-import { isStoredPicture, loadImageElement } from '../../canvas/stage/media/pictures';
-import { getImageRuntime } from '../../canvas/stage/media/runtimes';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { isStoredPicture } from '../../canvas/stage/media/pictures';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
@@ -43,21 +41,10 @@ async function putPictures(count: number): Promise<void> {
 
 test('all selected pictures are kept as they are seen, and none of them when the disk is full', async () => {
   await putPictures(11);
-  const turned: CanvasNode & { vdSrc?: string } = await putNode({
-    id: 'turned',
-    type: 'image',
-    src: pictureURL(30, 20),
-    rotation: 90,
-    ow: 30,
-    oh: 20,
-  });
-  setSelection([...canvasNodes().slice(0, 11), turned], true);
-  turned.vdSrc = 'content-turned.png';
-  const runtime = getImageRuntime();
-  if (!runtime) throw new Error('a project is open');
-  vi.spyOn(runtime, 'readDataURL').mockImplementation(async (name) =>
-    name === turned.vdSrc ? pictureURL(30, 20) : '',
-  );
+  const turned = await putNode({ id: 'turned', type: 'image', src: pictureURL(30, 20), rotation: 90, ow: 30, oh: 20 });
+  // A file cannot be read here, and this one must not be copied as it is.
+  const file = await putNode({ id: 'file', type: 'image', src: 'content-turned.png', rotation: 90, ow: 30, oh: 20 });
+  setSelection([...canvasNodes().slice(0, 11), turned, file], true);
   const asked = vi.fn(library.answers['asset:saveImage']);
   library.answers['asset:saveImage'] = asked;
   const saving = saveSelectedImagesAsset();
@@ -66,9 +53,7 @@ test('all selected pictures are kept as they are seen, and none of them when the
   const [entry] = library.entries.values();
   expect(entry?.images?.map(({ label }) => label).slice(0, 2)).toEqual(['图 0', '图 1']);
   expect([entry?.images?.length, library.pictures.size, asked.mock.calls.length]).toEqual([12, 12, 1]);
-  const [kept] = asked.mock.calls[0] as [{ dataURL: string }];
-  const { naturalWidth, naturalHeight } = await loadImageElement(kept.dataURL);
-  expect([naturalWidth, naturalHeight]).toEqual([20, 30]);
+  expect(toasts()).toContain('1 张图片无法读取，没有保存');
 
   const { 'asset:copyImage': copy } = library.answers;
   let room = 3;
@@ -78,10 +63,17 @@ test('all selected pictures are kept as they are seen, and none of them when the
     return copy?.(picture);
   };
   const failing = saveSelectedImagesAsset();
+  await page.getByLabelText('说明（可选）').fill('四个机位');
   await call('更多');
   expect(await failing).toBe(false);
   library.answers['asset:copyImage'] = copy as never;
-  expect(toasts().at(-1)).toBe('保存图片素材失败：磁盘空间不足');
+  // What was written of it is offered again.
+  const again = saveSelectedImagesAsset();
+  await expect.element(page.getByLabelText('名称', { exact: true })).toHaveValue('更多');
+  await expect.element(page.getByLabelText('说明（可选）')).toHaveValue('四个机位');
+  await page.getByRole('button', { name: '取消' }).click();
+  await again;
+  expect(toasts()).toContain('保存图片素材失败：磁盘空间不足');
   expect([await names(), library.pictures.size]).toEqual([['参考 1'], 12]);
 });
 
@@ -138,15 +130,22 @@ test('a name that is taken asks what gives way, and kinds do not get in each oth
   expect(await names()).toEqual(['奶油风 1', '奶油风 2', '奶油风 · v2 1']);
 });
 
-test('the recipe that is kept is that of the selected generator', async () => {
-  const node = await putNode({ id: 'gen', type: 'generator', params: { styleName: '侘寂' }, prompt: '窗外有雪' });
+test('the recipe that is kept is what the selected generator works by', async () => {
+  const node = await putNode({
+    id: 'gen',
+    type: 'generator',
+    params: { styleName: '侘寂', aspect: '1:1' },
+    prompt: '窗外有雪',
+  });
+  await putNode({ id: 'shared', type: 'param', x: -900, params: { aspect: '3:2' } });
+  connect({ from: 'shared', to: 'gen', port: 'params' });
   setSelection([node]);
   const saving = saveCurrentAsset();
   await call('冬天');
   await saving;
   const [entry] = library.entries.values();
   expect(isGeneratorNode(node)).toBe(true);
-  expect(entry?.recipe).toMatchObject({ styleName: '侘寂', prompt: '窗外有雪' });
+  expect(entry?.recipe).toMatchObject({ styleName: '侘寂', aspect: '3:2', prompt: '窗外有雪' });
 });
 
 test.each([

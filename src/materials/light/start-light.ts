@@ -1,10 +1,11 @@
 import { deleteEntry } from '../../canvas/editing/menus/common-entries';
 import { revealPersistentNodePanelIfClipped } from '../../canvas/editing/panels/reveal';
 import { select } from '../../canvas/editing/selection/selection';
+import { graphNodePortTypes } from '../../canvas/graph/node-ports';
 import { registerNodeMenu } from '../../canvas/stage/menu/offers';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
+import { PORT } from '../../canvas/stage/port-types';
 import { registerGeneratorInputs } from '../../generation/inputs';
-import { DESIGN_MODE_PLAN, designModeOfNode } from '../../generation/recipes/design-modes';
 import { publishOnCanvas } from '../../shell/publishing';
 import { assignAssetImagesToLightExterior } from './asset-pictures';
 import { createLightNode } from './create-light';
@@ -31,7 +32,7 @@ export function startLight(): void {
       section: 'node',
       id: 'light',
       label: '添加光影参数节点',
-      when: designModeOfNode(generator) !== DESIGN_MODE_PLAN,
+      when: graphNodePortTypes(generator, 'in').includes(PORT.LIGHT),
       run: () => createLightNode({ x: generator.x() - BESIDE_GENERATOR, y: generator.y() + 24 }, generator),
     },
   ]);

@@ -41,12 +41,10 @@ async function bring(
   const node = nodeById(id);
   if (!scope.isOpen() || !isLightNode(node)) return null;
   const linkedLight = look ? lightLike(look) : {};
+  const { weather: _outside, direction: _fromThere, ...daylight } = linkedLight;
   const exterior = { src, name, w, h, at: Date.now(), linkedLight, analysis: look && inShort(look) };
-  changeLight(
-    node,
-    { ...linkedLight, exteriorPreset: 'custom', exteriorName: name, exteriorPrompt: '', exterior },
-    message,
-  );
+  const light = node.vdLight.exteriorAffectLight ? linkedLight : daylight;
+  changeLight(node, { ...light, exteriorPreset: 'custom', exteriorName: name, exteriorPrompt: '', exterior }, message);
   return exterior;
 }
 

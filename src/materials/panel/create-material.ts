@@ -13,11 +13,11 @@ import { askRoom } from './ask-room';
 import { materialKind } from './material-kind';
 import { isMaterialNode, type MaterialNode, roomOf } from './material-node';
 
-/** Makes a node with the materials of a room, at a point or in the middle of the view. */
-export function createMaterialNode(room = currentRoom(), at?: Point | null): MaterialNode | null {
+/** Makes a node with the materials of a room, near a point or in the middle of the view. */
+export function createMaterialNode(room = currentRoom(), near?: Point | null): MaterialNode | null {
   if (!requireProject()) return null;
   return makeNode(materialKind, {
-    at,
+    ...(near && { near }),
     record: { room: room.trim() || UNNAMED_ROOM },
     prefix: 'mat',
     step: '创建空间材质节点',
@@ -26,13 +26,16 @@ export function createMaterialNode(room = currentRoom(), at?: Point | null): Mat
 }
 
 /** Shows the materials of a room: their node is made where the room has none yet. */
-export function openMaterials(room: string, at?: Point): void {
+export function openMaterials(room: string, near?: Point): void {
   const node = canvasNodes().find((each): each is MaterialNode => isMaterialNode(each) && roomOf(each) === room);
   if (node) editMaterials(node);
-  else createMaterialNode(room, at);
+  else createMaterialNode(room, near);
 }
 
-/** The same of the room that the selected nodes are in, or of the one that the user works in. Without any, it is asked for. */
+/**
+ * Shows the materials of the room that the selected nodes are in, or of the one that the user works in. Without any, it is
+ * asked for.
+ */
 export async function openMaterialForSelection(): Promise<void> {
   const scope = requireProject();
   const node = activeMediaNode() ?? selection()[0];

@@ -1,7 +1,6 @@
 import type { Card } from '../../canvas/cards/card';
-import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { expandGeneratorStructureInputs } from '../../generation/cameras';
+import { camerasAt } from '../../generation/cameras';
 import type { SlotKey } from '../store/slots';
 import { UNNAMED_ROOM } from '../store/store';
 
@@ -27,5 +26,5 @@ export function roomOf({ vdRoom }: Pick<CanvasNode, 'vdRoom'>): string {
 
 /** The pictures of the room that are connected, in their order; a mark tool stands for those that it marks. */
 export function materialReferenceNodes(node: CanvasNode): CanvasNode[] {
-  return expandGeneratorStructureInputs(graphInputNodesForPort(node, 'reference'), MOST_PICTURES).nodes;
+  return camerasAt(node, 'reference', MOST_PICTURES).nodes;
 }

@@ -15,7 +15,7 @@ const STRUCTURE = '物理结构、灯槽、门窗、柜体分缝、家具位置�
 /** What is asked for the materials of a room, of which these stand on the sheet that goes along. */
 export function materialPromptText(set: MaterialSet, cells: readonly MaterialCell[], use: MaterialUse): string {
   const isSeen = ({ entry }: NamedMaterial) => cells.some((cell) => cell.entry === entry);
-  const named = namedMaterials(set).filter((each) => each.entry.name?.trim() || isSeen(each));
+  const named = namedMaterials(set).filter((each) => each.name !== each.label || isSeen(each));
   if (named.length + cells.length === 0) return '';
   const { engineId, model = '', isFree } = use;
   return composePromptSections(engineId, model, 'material', [
@@ -25,22 +25,22 @@ export function materialPromptText(set: MaterialSet, cells: readonly MaterialCel
   ] satisfies PromptSection[]);
 }
 
-/** The same for a picture that is made from words alone. */
+/** What is asked for the materials of a room where the picture is made from words alone. */
 export function materialNames(set: MaterialSet): string {
   return namedMaterials(set)
-    .filter(({ entry }) => entry.name?.trim())
+    .filter(({ label, name }) => name !== label)
     .map(({ label, name }) => `${label}=${name}`)
     .join('；');
 }
 
-/** Surfaces that have a name or a picture of their own. */
+/** Surfaces with a picture of their own, or a name that says more than which surface it is. */
 function namedMaterials(set: MaterialSet): NamedMaterial[] {
   return MATERIAL_SLOTS.flatMap(({ key }) => {
     const entry = set[key];
-    const name = entry?.name?.trim();
-    if (!entry || !(name || entry.ref)) return [];
+    if (!entry) return [];
     const label = materialSlotLabel(key, entry);
-    return [{ label, name: name || label, entry }];
+    const name = entry.name?.trim() || label;
+    return name !== label || entry.ref ? [{ label, name, entry }] : [];
   });
 }
 

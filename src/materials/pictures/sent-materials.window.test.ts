@@ -32,6 +32,8 @@ const ref = (color: string, width = 60, height = 40): ImageRef => ({
 const SET: MaterialSet = {
   floor: { name: '灰色大理石', ref: ref('#888888'), color: '#ff0000' },
   wall: { name: '木饰面', ref: ref('#a08060', 30, 90), color: '#00aa00', tintFollow: true, tintStrength: 1 },
+  // Which surface it is says nothing of what it is made of.
+  skirting: { name: '踢脚线' },
   sofa: { name: ' 亚麻 ' },
 };
 

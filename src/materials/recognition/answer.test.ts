@@ -20,6 +20,9 @@ test('an answer is read whatever stands around it; each surface counts once', ()
     { slot: 'cushion', name: '米白布艺靠枕', color: '' },
   ]);
   expect(foundMaterials('看不清：[]', 1)).toEqual([]);
+  // One comma too many, a quotation mark within a text, and an end that has not come.
+  const careless = '[{"key":"wall","name":"仿"旧"木板",},{"key":"floor","name":"大理石"},{"key":"rug","na';
+  expect(foundMaterials(careless, 1).map(({ name }) => name)).toEqual(['仿"旧"木板', '大理石']);
   for (const answer of ['', '没有', ']不是[', '[{"key":']) {
     expect(() => foundMaterials(answer, 1)).toThrow('模型没有返回可解析的材质 JSON');
   }
@@ -29,10 +32,11 @@ test.each<[string, object, number | undefined]>([
   ['the second picture', { image: 2, box }, 1],
   ['percent', { image: 1, box: [10, 65, 60, 95] }, 0],
   ['a picture that was not sent', { image: 3, box }, undefined],
-  ['a picture before the first', { image: 0, box }, undefined],
+  ['the first one, counted from 0', { image: 0, box }, 0],
   ['nearly all of it', { image: 1, box: [0, 0, 1, 0.95] }, undefined],
   ['a dot', { image: 1, box: [0.1, 0.1, 0.11, 0.11] }, undefined],
-  ['pixels', { image: 1, box: [100, 650, 600, 950] }, undefined],
+  ['thousandths', { image: 1, box: [100, 650, 600, 950] }, 0],
+  ['pixels', { image: 1, box: [200, 1300, 1200, 1900] }, undefined],
 ])('where a material is seen: %s', (_, spot, picture) => {
   const [floor] = found([{ key: 'floor', name: '大理石', ...spot }]);
   expect(floor?.spot?.picture).toBe(picture);

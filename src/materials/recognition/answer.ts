@@ -1,4 +1,5 @@
-import { asRecord, parseJSON } from '../../contract/plain';
+import { clamp } from '../../contract/numbers';
+import { completeObjects, countedIn, numberIn } from '../../providers/requests/found-objects';
 import { normalizeMaterialCategory } from '../store/categories';
 import { hexColour } from '../store/entries';
 import { MATERIAL_SLOTS, type SlotKey } from '../store/slots';
@@ -33,9 +34,11 @@ const ALIASES: Readonly<Record<string, SlotKey>> = { 抱枕: 'cushion', light: '
 
 /** What a model has found in so many pictures: each surface once. Fails where it has answered in words alone. */
 export function foundMaterials(answer: string, pictures: number): FoundMaterial[] {
+  const { objects } = completeObjects(answer);
+  if (objects.length === 0 && !/\[\s*]/.test(answer)) throw new Error('模型没有返回可解析的材质 JSON');
+  const { first, scale } = countedIn(objects);
   const found = new Map<SlotKey, FoundMaterial>();
-  for (const item of parseMaterialVisionJSON(answer)) {
-    const { key, name, color, confidence, image, box } = asRecord(item);
+  for (const { key, name, color, confidence, image, box } of objects) {
     const slot = normalizeMaterialKey(key);
     if (!slot || found.has(slot) || (typeof confidence === 'number' && confidence < LEAST_CONFIDENCE)) continue;
     const called = typeof name === 'string' ? [...name.trim()].slice(0, LONGEST_NAME).join('') : '';
@@ -44,17 +47,10 @@ export function foundMaterials(answer: string, pictures: number): FoundMaterial[
       slot,
       name: normalizeMaterialCategory(slot, called),
       color: typeof color === 'string' && color.startsWith('#') ? hexColour(color) : '',
-      spot: spotOf(image, box, pictures),
+      spot: spotOf(pictures === 1 ? 0 : numberIn(image) - first, boxOf(box, scale), pictures),
     });
   }
   return [...found.values()];
-}
-
-/** The list in a model's answer, whatever stands around it. */
-function parseMaterialVisionJSON(text: string): unknown[] {
-  const list = parseJSON(text.slice(text.indexOf('['), text.lastIndexOf(']') + 1));
-  if (!Array.isArray(list)) throw new Error('模型没有返回可解析的材质 JSON');
-  return list;
 }
 
 /** The surface that a model means; it cannot mean the one that the user names. */
@@ -66,19 +62,15 @@ function normalizeMaterialKey(value: unknown): SlotKey | undefined {
   return slot?.key ?? (Object.hasOwn(ALIASES, wanted) ? ALIASES[wanted] : undefined);
 }
 
-/** Pictures are counted from 1, as they are called in the question. */
-function spotOf(image: unknown, corners: unknown, pictures: number): FoundMaterial['spot'] {
-  const picture = pictures === 1 ? 0 : Number(image) - 1;
-  const box = boxOf(corners);
+function spotOf(picture: number, box: Box | undefined, pictures: number): FoundMaterial['spot'] {
   return box && Number.isInteger(picture) && picture >= 0 && picture < pictures ? { picture, box } : undefined;
 }
 
-function boxOf(corners: unknown): Box | undefined {
-  if (!Array.isArray(corners) || corners.length !== 4 || !corners.every(Number.isFinite)) return undefined;
-  const most = Math.max(...corners);
-  // Some count in percent.
-  const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = corners.map((value) => (most > 1 && most <= 100 ? value / 100 : value));
-  if ([x1, y1, x2, y2].some((value) => value < 0 || value > 1)) return undefined;
+/** Undefined for one in pixels, too: how many the model has seen is not known. */
+function boxOf(corners: unknown, scale: number): Box | undefined {
+  const edges = Array.isArray(corners) && scale ? corners.map((value) => Number(value) / scale) : [];
+  if (edges.length !== 4 || !edges.every(Number.isFinite)) return undefined;
+  const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = edges.map((value) => clamp(value, 0, 1));
   const box = { left: Math.min(x1, x2), top: Math.min(y1, y2), right: Math.max(x1, x2), bottom: Math.max(y1, y2) };
   const area = (box.right - box.left) * (box.bottom - box.top);
   return area >= AREA.least && area <= AREA.most ? box : undefined;

@@ -26,10 +26,16 @@ export function filledMaterials(found: readonly ReadyMaterial[], now: MaterialSe
     const entry = now[slot];
     if (!mayFill(slot, entry)) continue;
     if (entry?.ref) {
+      const { ref, tintFollow } = entry;
       // The tone that a picture is to have is the user's choice.
-      filled[slot] = { name, ...(color && !entry.tintFollow && { color }) };
+      const tone = color && !tintFollow && { color };
+      filled[slot] = { name, ...(ref.shows !== undefined && { ref: { ...ref, shows: name } }), ...tone };
     } else if (crop) {
-      const look = { ref: crop.ref, color: color || crop.color, tintStrength: materialTintStrength(entry) };
+      const look = {
+        ref: { ...crop.ref, shows: name },
+        color: color || crop.color,
+        tintStrength: materialTintStrength(entry),
+      };
       filled[slot] = { name, ...look, ...UNTINTED };
     } else {
       filled[slot] = { name };

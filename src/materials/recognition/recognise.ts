@@ -10,7 +10,7 @@ import { askFor } from '../../orders/answers-in-words';
 import { aside } from '../../providers/aside/aside';
 import { EngineError } from '../../providers/engine-error';
 import { chat } from '../../providers/requests/chat';
-import { loadVisionConfig, type VisionTarget } from '../../providers/vision';
+import { loadVisionConfig, SET_UP_VISION, type VisionTarget } from '../../providers/vision';
 import { guarded } from '../../shell/guarded';
 import { lasting } from '../../shell/lasting-work';
 import { isMaterialNode, type MaterialNode, materialReferenceNodes, roomOf } from '../panel/material-node';
@@ -54,7 +54,7 @@ export async function analyzeMaterialReferences(node: MaterialNode, isAsked: boo
   const target = loadVisionConfig();
   if (!target) {
     keepHint(node, '空间参考图已连接 · 配置视觉识别 API 后可自动识别');
-    const message = '请先在 设置 → 引擎 配置dov、OpenAI 或 DeepSeek 的 API Key 和视觉模型';
+    const message = `请先在 设置 → 引擎 ${SET_UP_VISION} 的 API Key 和视觉模型`;
     return isAsked ? refuse(message) : refused(message);
   }
   const room = roomOf(node);

@@ -14,7 +14,7 @@ import { readCosts } from '../../orders/log/generation-log';
 import { openTestEngine, refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { materialReferenceNodes } from '../panel/material-node';
-import { changeMaterials, materialsForRoom } from '../store/store';
+import { changeMaterials, materialPlace, materialsForRoom } from '../store/store';
 import { openRooms, openTestMaterials, putMaterials } from '../test-materials';
 import { analyzeMaterialReferences } from './recognise';
 
@@ -112,6 +112,38 @@ test('asked for, it takes the place of earlier names, but not of what is written
   expect(await asked).toMatchObject({ ending: 'made' });
   expect(materialsForRoom('客厅')).toMatchObject({ floor: { name: '水磨石' }, wall: { name: '新写的' } });
   expect(engine.calls).toHaveLength(1);
+});
+
+test('recognised anew, a material keeps the tone that the user has chosen; renamed, it has no picture of the old one', async () => {
+  const node = await putRoom();
+  see('one', node.vdId);
+  see('two', node.vdId);
+  engine.fates = [async () => words(FOUND), async () => words([{ key: 'wall', name: '石材墙面', color: '#999999' }])];
+  await analyzeMaterialReferences(node, true);
+  const wall = materialPlace('客厅', 'wall');
+  wall.write({ color: '#123456', tintFollow: true });
+  await analyzeMaterialReferences(node, true);
+  const found = { name: '石材墙面', color: '#123456', ref: { name: 'AI · 墙面' } };
+  expect(wall.read()).toMatchObject(found);
+  wall.write({ name: '白色乳胶漆' });
+  expect(wall.read()).toMatchObject({ color: '', ref: undefined });
+  wall.write({ name: '石材墙面' });
+  expect(wall.read()).toMatchObject(found);
+});
+
+test('a room that is renamed meanwhile has its materials under the new name', async () => {
+  const node = await putRoom();
+  see('one', node.vdId);
+  changeMaterials('起居室', { floor: { name: '我的地板' } }, '');
+  engine.fates = [
+    async () => {
+      node.vdRoom = '起居室';
+      return words(FOUND);
+    },
+  ];
+  await analyzeMaterialReferences(node, true);
+  expect(materialsForRoom('起居室')).toMatchObject({ floor: { name: '我的地板' }, sofa: { name: '棕色皮沙发' } });
+  expect(materialsForRoom('客厅')).toBeNull();
 });
 
 test('the answer waits for its project', async () => {

@@ -5,7 +5,7 @@ import { newCount, outcomeOf, type WorkOutcome } from '../../canvas/stage/node-w
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { registerWords, type WordsPlace } from '../../orders/answers-in-words';
 import { joined } from '../../shell/texts';
-import { isMaterialNode, type MaterialNode } from '../panel/material-node';
+import { isMaterialNode, type MaterialNode, roomOf } from '../panel/material-node';
 import { type MaterialSet, materialSlotLabel } from '../store/entries';
 import { MATERIAL_SLOTS } from '../store/slots';
 import { changeMaterials, materialsForRoom } from '../store/store';
@@ -102,8 +102,12 @@ async function cropOf(
 
 /** Fills in what was found, as one undo step, and says so on the node that has asked. */
 function fill(question: RoomQuestion, { materials }: RoomAnswer): WorkOutcome {
-  const { room, nodeId } = question;
-  const filled = filledMaterials(materials, materialsForRoom(room) ?? {}, mayFillOf(question));
+  const { nodeId } = question;
+  const node = nodeById(nodeId);
+  // The room can have been given another name meanwhile. What is written there already was not asked about.
+  const room = isMaterialNode(node) ? roomOf(node) : question.room;
+  const mayFill = room === question.room ? mayFillOf(question) : isEmptySlot;
+  const filled = filledMaterials(materials, materialsForRoom(room) ?? {}, mayFill);
   const count = Object.keys(filled).length;
   if (count === 0) return outcomeOf(newCount(), '识别完成 · 没有需要填写的材质');
   const crops = Object.values(filled).filter(({ ref }) => ref).length;
@@ -113,7 +117,6 @@ function fill(question: RoomQuestion, { materials }: RoomAnswer): WorkOutcome {
   const left = KNOWN.filter(({ key }) => !now?.[key]?.name).length;
   const rest = left ? `${left} 项未识别，可手动补充` : '点 ✦ 可重新识别';
   const message = joined(`自动识别完成：已填 ${count} 项`, crops > 0 && `自动裁图 ${crops} 张`, rest);
-  const node = nodeById(nodeId);
   if (isMaterialNode(node)) keepHint(node, message);
   return outcomeOf({ ...newCount(), made: [nodeId] }, message);
 }

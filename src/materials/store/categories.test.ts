@@ -6,7 +6,11 @@ test.each<[SlotKey, string, string]>([
   ['floor', '浅灰色微水泥材质', '浅灰微水泥'],
   ['door', '玻璃材质门', '玻璃门'],
   ['cabinet', ' 米白烤漆 ', '米白烤漆'],
-  // Another colour, one more or one less: another material.
+  // What says more or less is another material.
+  ['skirting', '踢脚线', '踢脚线'],
+  ['floor', '实木地板', '实木地板'],
+  ['glass', '玻璃', '玻璃'],
+  ['wall', '胡桃木', '胡桃木'],
   ['wall', '黑色乳胶漆', '黑色乳胶漆'],
   ['wall', '乳胶漆', '乳胶漆'],
   ['wall', '木饰面', '木饰面'],

@@ -14,6 +14,8 @@ export interface ImageRef {
   h: number;
   /** When it was set, in milliseconds since 1970. */
   at: number;
+  /** The name of the material that was recognised in it: under another one, it does not count. */
+  shows?: string;
 }
 
 /** The material of one surface. */
@@ -56,12 +58,14 @@ export function readMaterialSet(stored: Record<string, unknown>): MaterialSet {
 }
 
 function readEntry(entry: Record<string, unknown>): MaterialEntry {
-  const { name, surfaceLabel, color, tintFollow } = entry;
+  const { surfaceLabel, color, tintFollow } = entry;
+  const [name, ref] = [text(entry.name), readImageRef(entry.ref)];
+  const isRenamed = ref?.shows !== undefined && ref.shows !== name?.trim();
   return {
-    name: text(name),
+    name,
     surfaceLabel: text(surfaceLabel),
-    ref: readImageRef(entry.ref),
-    color: hexColour(text(color)),
+    ref: isRenamed ? undefined : ref,
+    color: isRenamed ? '' : hexColour(text(color)),
     tintFollow: tintFollow === true,
     tintStrength: number(entry.tintStrength),
     tintHue: number(entry.tintHue),
@@ -77,8 +81,15 @@ export function hexColour(value = ''): string {
 
 function readImageRef(value: unknown): ImageRef | undefined {
   if (!isRecord(value) || typeof value.src !== 'string' || !value.src) return undefined;
-  const { src, name, w, h, at } = value;
-  return { src, name: text(name) ?? '', w: amount(w) ?? 0, h: amount(h) ?? 0, at: amount(at) ?? 0 };
+  const { src, name, w, h, at, shows } = value;
+  return {
+    src,
+    name: text(name) ?? '',
+    w: amount(w) ?? 0,
+    h: amount(h) ?? 0,
+    at: amount(at) ?? 0,
+    ...(typeof shows === 'string' && { shows }),
+  };
 }
 
 /** What a surface is called; `entry` says it for the one that the user names. */

@@ -1,11 +1,4 @@
-import {
-  aspectPhrase,
-  exceptPeople,
-  type LockLevel,
-  type PromptRecipe,
-  roomPicture,
-  structureLockLevel,
-} from './recipe';
+import { aspectPhrase, exceptions, type LockLevel, type PromptRecipe, roomPicture, structureLockLevel } from './recipe';
 import { isNotable, weatherPromptRule } from './weather';
 
 const STRUCTURE = '以图1为唯一空间结构、相机角度、物理造型、天花吊顶和灯槽位置基准';
@@ -28,8 +21,8 @@ export function listedPrompt(recipe: PromptRecipe): string {
     constraint.trim() && `必须满足：${constraint.trim()}`,
     isMoodOnly
       ? `${base}${MOOD_LOCK}`
-      : lockClause(structureLockLevel(strength, structureLocked), base, exceptPeople(recipe)),
-    structureLocked && !isMoodOnly && '图2和材质参考图只提供材质、颜色与光影，不得改变图1构图',
+      : lockClause(structureLockLevel(strength, structureLocked), base, exceptions(recipe)),
+    structureLocked && !isMoodOnly && '图2只提供材质、颜色与光影，不得改变图1构图',
     styleReferenceFirst &&
       !isMoodOnly &&
       '预设方案、天气和色板不得覆盖用户外观参考图中已经明确表达的材质、颜色、纹理和灯光关系',

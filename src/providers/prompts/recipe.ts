@@ -9,8 +9,9 @@ export interface PromptRecipe {
   hasExterior?: boolean;
   /** Further pictures go along, of which none is the room. */
   isAmongOthers?: boolean;
-  /** What has to stay, in the user's words. */
+  /** What has to stay, in the user's words; of a picture that is refined, also what is to change. */
   constraint?: string;
+  isRefined?: boolean;
   /** How firmly the structure is held, from 0 to 1. */
   strength?: number;
   /** `atmosphere` takes only light and mood from a reference; anything else its materials too. */
@@ -48,10 +49,14 @@ export function roomPicture({ structureLocked, isAmongOthers }: PromptRecipe): s
   return structureLocked || isAmongOthers ? '图1' : '参考图';
 }
 
-/** Behind a rule that nothing is added to the room: people whom the scene asks for are. */
-export function exceptPeople({ blocks, styleReferenceFirst }: PromptRecipe): string {
+/** Behind a rule that nothing of the room is changed: people whom the scene asks for are added, and what the user asks for. */
+export function exceptions({ blocks, styleReferenceFirst, isRefined, constraint }: PromptRecipe): string {
   const people = blocks.find(({ key, on }) => key === 'people' && on)?.value ?? '无';
-  return styleReferenceFirst || people === '无' ? '' : '（上述人物除外）';
+  const named = [
+    !styleReferenceFirst && people !== '无' && '上述人物',
+    isRefined && constraint?.trim() && '补充要求写明的修改',
+  ].filter(Boolean);
+  return named.length ? `（${named.join('和')}除外）` : '';
 }
 
 export function structureLockLevel(strength = 0.7, structureLocked = false): LockLevel {

@@ -1,11 +1,4 @@
-import {
-  aspectPhrase,
-  exceptPeople,
-  type LockLevel,
-  type PromptRecipe,
-  roomPicture,
-  structureLockLevel,
-} from './recipe';
+import { aspectPhrase, exceptions, type LockLevel, type PromptRecipe, roomPicture, structureLockLevel } from './recipe';
 import type { PromptSection } from './sections';
 import { isNotable, weatherPromptRule } from './weather';
 
@@ -25,7 +18,7 @@ export function titledSections(recipe: PromptRecipe): PromptSection[] {
       : [section('生成任务', 80, `将${base}改造为${style}风格的室内空间，输出写实摄影级效果图`)]),
     section('天气', 110, isNotable(weather) ? weatherPromptRule(weather, styleReferenceFirst, recipe.hasExterior) : ''),
     section('场景与氛围', 70, styleReferenceFirst ? '' : scene.join('；')),
-    section('硬装约束（必须保留）', 140, constraint),
+    section(recipe.isRefined ? '补充要求' : '硬装约束（必须保留）', 140, constraint),
     isMoodOnly ? moodLock(base) : lockSection(recipe),
     section('画幅', 40, aspectPhrase(recipe.aspect)),
     section('画面要求', 20, '写实室内摄影质感，光影柔和有层次，材质细节丰富，色彩过渡自然，无渲染感'),
@@ -71,8 +64,8 @@ function moodLock(base: string): PromptSection {
 
 function lockSection(recipe: PromptRecipe): PromptSection {
   const { strength, structureLocked } = recipe;
-  const [base, except] = [roomPicture(recipe), exceptPeople(recipe)];
-  const surfaces = structureLocked ? '图2与材质参考图只提供表面信息，不得改变图1的构图。' : '';
+  const [base, except] = [roomPicture(recipe), exceptions(recipe)];
+  const surfaces = structureLocked ? '图2只提供表面信息，不得改变图1的构图。' : '';
   const sections: Record<LockLevel, PromptSection> = {
     absolute: section(
       '绝对锁定',

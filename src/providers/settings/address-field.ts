@@ -3,10 +3,10 @@ import type { EngineId } from '../registry/engine-ids';
 import { PROVIDERS } from '../registry/engines';
 import { CUSTOM_URL_PROVIDERS, detectCustomProvider } from './custom-vendors';
 import { RUNNINGHUB_HOSTS } from './runninghub-address';
-import { fill, type ShownEngine, typeSetting } from './shown-engine';
+import { fill, onEnter, type ShownEngine, typeSetting } from './shown-engine';
 
 /** Where an engine's API is reached, with the addresses that are known for it one click away. */
-export function addressField(shown: ShownEngine): TemplateResult {
+export function addressField(shown: ShownEngine, save: () => void): TemplateResult {
   const { engine, draft } = shown;
   return html`
     <div class="form-row">
@@ -20,6 +20,7 @@ export function addressField(shown: ShownEngine): TemplateResult {
         spellcheck="false"
         .value=${draft.baseURL}
         @input=${typeSetting(shown, 'baseURL')}
+        @keydown=${onEnter(save)}
       />
       ${engine === 'custom' ? presets(shown) : nothing} ${engine === 'runninghub' ? regions(shown) : nothing}
       <p>${hintFor(engine)}</p>

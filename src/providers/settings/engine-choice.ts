@@ -1,5 +1,5 @@
 import type { EngineConfigs } from '../../contract/engines';
-import { remember } from '../../shell/remember';
+import { remember, remembered } from '../../shell/remember';
 import { ENGINE_IDS, type EngineId, isEngineId } from '../registry/engine-ids';
 import { PROVIDERS } from '../registry/engines';
 
@@ -21,7 +21,7 @@ export function enginesInUse(): EngineId[] {
 
 /** The engine with which the settings open for the first time. */
 export function firstEngine(configs: EngineConfigs): EngineId {
-  const last = localStorage.getItem(LAST_ENGINE);
+  const last = remembered(LAST_ENGINE);
   const wanted = enginesInUse()[0] ?? (isEngineId(last) ? last : (configured(configs)[0] ?? ENGINE_IDS[0]));
   return engineToSetUp(wanted, configs);
 }

@@ -1,4 +1,4 @@
-import type { EngineConfig, EngineSaveAnswer } from '../../contract/engines';
+import type { EngineConfig } from '../../contract/engines';
 import { loadConfigs, saveConfig } from '../engine-configs';
 import type { EngineId } from '../registry/engine-ids';
 import { PROVIDERS } from '../registry/engines';
@@ -25,11 +25,15 @@ export function draftOf(engine: EngineId): EngineDraft {
 /** What stands behind an engine's address where its documents show a whole request, and users copy it along. */
 const ENDPOINT = /\/(chat\/completions|images\/(generations|edits)|models)\/*$/i;
 
-/** Stores the fields. What the page does not show stays in the record. */
-export function saveEngineFrom(draft: EngineDraft, engine: EngineId): EngineSaveAnswer {
+/**
+ * Stores the fields, and answers what is wrong, if anything is. What the page does not show stays in the record, and so
+ * does the address where the typed one leads nowhere.
+ */
+export function saveEngineFrom(draft: EngineDraft, engine: EngineId): string {
   const stored = loadConfigs()[engine];
-  const address = typedAddress(draft.baseURL).replace(ENDPOINT, '');
-  return saveConfig(engine, {
+  const typed = meantAddress(draft, engine);
+  const address = typed ?? stored?.baseURL ?? '';
+  const answer = saveConfig(engine, {
     ...stored,
     // What is copied from a web page may hold signs that nobody sees, and no service takes.
     apiKey: draft.apiKey.replace(/\p{Cf}/gu, '').trim(),
@@ -37,12 +41,24 @@ export function saveEngineFrom(draft: EngineDraft, engine: EngineId): EngineSave
     model: draft.model.trim(),
     visionModel: PROVIDERS[engine].visionModel ? draft.visionModel.trim() : stored?.visionModel,
   });
+  if (!answer.ok) return answer.msg;
+  return typed === null ? '接口地址没有保存，请填写完整的地址，例如 https://api.example.com/v1' : '';
 }
 
 /** Whether the address leads to another server than the stored one, which has another key. */
-export function isAnotherService({ baseURL }: EngineDraft, engine: EngineId): boolean {
-  const before = hostOf(loadConfigs()[engine]?.baseURL || PROVIDERS[engine].baseURL);
-  return engine !== 'runninghub' && before !== '' && before !== hostOf(typedAddress(baseURL));
+export function isAnotherService(draft: EngineDraft, engine: EngineId): boolean {
+  const usual = PROVIDERS[engine].baseURL;
+  const before = hostOf(loadConfigs()[engine]?.baseURL || usual);
+  const typed = meantAddress(draft, engine);
+  return engine !== 'runninghub' && before !== '' && typed !== null && before !== hostOf(typed || usual);
+}
+
+/** The address that the user means: empty for the engine's usual one, and null where it leads nowhere. */
+function meantAddress({ baseURL, apiKey }: EngineDraft, engine: EngineId): string | null {
+  const typed = typedAddress(baseURL).replace(ENDPOINT, '');
+  if (!typed) return PROVIDERS[engine].baseURL || !apiKey ? '' : null;
+  const address = typed.includes('://') ? typed : `https://${typed}`;
+  return /^https?:/i.test(address) && URL.canParse(address) ? address : null;
 }
 
 function hostOf(address: string): string {

@@ -1,7 +1,7 @@
 import './engine-page.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
-import type { EngineSaveAnswer } from '../../contract/engines';
+import { beginWork } from '../../shell/lasting-work';
 import { $ } from '../../shell/page-elements';
 import { openSettings } from '../../shell/settings/pages';
 import { toast } from '../../shell/toast';
@@ -21,6 +21,8 @@ import { type OutcomeLine, problem, success } from './outcome-line';
 import type { ShownEngine } from './shown-engine';
 import { visionChoice } from './vision-choice';
 
+const UNSAVED = '引擎设置的改动没有保存';
+
 /** What is on the page, or was there last. What ends when another engine is there has nothing to say any more. */
 let onPage: ShownEngine | undefined;
 
@@ -34,8 +36,18 @@ export function openEngineSettings(engine: EngineId): void {
   $('eng-key')?.focus();
 }
 
+/** Ends when the page is left. */
+let endStay = () => {};
+
 /** Fills the settings page on which the engines are set up, one at a time. */
 export function renderEnginePage(body: HTMLElement): void {
+  endStay();
+  endStay = beginWork({
+    scope: null,
+    get lost() {
+      return onPage?.isChanged ? UNSAVED : '';
+    },
+  });
   showEngine(body, wanted ?? onPage?.engine ?? firstEngine(loadConfigs()));
   wanted = undefined;
 }
@@ -44,7 +56,8 @@ export function renderEnginePage(body: HTMLElement): void {
 export function leaveEnginePage(): void {
   // A model that is still being typed is stored as its field is left.
   if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
-  if (onPage?.isChanged) toast('引擎设置的改动没有保存', true);
+  if (onPage?.isChanged) toast(UNSAVED, true);
+  endStay();
 }
 
 function showEngine(body: HTMLElement, engine: EngineId): void {
@@ -72,12 +85,13 @@ function showEngine(body: HTMLElement, engine: EngineId): void {
 
 function template(shown: ShownEngine, choose: (engine: EngineId) => void): TemplateResult {
   const saveModel = () => {
-    if (save(shown).ok) toast('模型已同步');
+    if (save(shown)) toast('模型已同步');
   };
   return html`
     <div class="engine-page">
       <h2>引擎（API 配置）</h2>
-      ${enginePicker(shown, choose)} ${keyField(shown)} ${addressField(shown)} ${modelFields(shown, saveModel)}
+      ${enginePicker(shown, choose)} ${keyField(shown, () => saveForGood(shown))}
+      ${addressField(shown, () => saveForGood(shown))} ${modelFields(shown, saveModel)}
       ${catalogueRow(shown, () => sync(shown))}
       ${shown.engine === 'dazevi' ? relayVisionField(shown, saveModel) : nothing} ${visionChoice()}
       <footer>
@@ -96,20 +110,20 @@ function outcomeLine({ text, advice }: OutcomeLine): TemplateResult {
   `;
 }
 
-/** Stores what the fields hold, and puts into them what is stored then. */
-function save(shown: ShownEngine): EngineSaveAnswer {
+/** Stores what the fields hold, and puts into them what is stored then; answers whether that is all. */
+function save(shown: ShownEngine): boolean {
   const { engine, draft, isKeyTyped } = shown;
   const isKeyOfAnother = !!draft.apiKey && !isKeyTyped && isAnotherService(draft, engine);
-  const answer = saveEngineFrom(isKeyOfAnother ? { ...draft, apiKey: '' } : draft, engine);
+  const wrong = saveEngineFrom(isKeyOfAnother ? { ...draft, apiKey: '' } : draft, engine);
   shown.change({ draft: draftOf(engine), isChanged: false, isKeyTyped: false, isKeyOpen: false });
   if (isKeyOfAnother) toast('接口地址换到了另一个服务，原来的 API Key 没有发过去，请填写新服务的 Key', true, 6000);
-  if (!answer.ok) toast(answer.msg, true);
-  return answer;
+  if (wrong) toast(wrong, true);
+  return !wrong;
 }
 
 function saveForGood(shown: ShownEngine): void {
   rememberEngine(shown.engine);
-  if (save(shown).ok) toast('已保存到本机');
+  if (save(shown)) toast('已保存到本机');
 }
 
 async function sync(shown: ShownEngine): Promise<void> {

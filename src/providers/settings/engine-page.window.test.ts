@@ -3,8 +3,10 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { KEPT_KEY } from '../../contract/engines';
 import type { Requests } from '../../contract/requests';
+import { lossesInWords } from '../../shell/lasting-work';
 import { openTestDesktop, toasts } from '../../shell/test-desktop';
 import { loadConfigs, saveConfig } from '../engine-configs';
+import { PROVIDERS } from '../registry/engines';
 import { leaveEnginePage, renderEnginePage } from './engine-page';
 import { renderProxyPage } from './proxy-page';
 
@@ -71,6 +73,24 @@ test('the key of one service is not sent to another', () => {
   expect(stored()?.apiKey).toBe(KEPT_KEY);
 });
 
+test.each([
+  ['deepseek', '', 'https://api.deepseek.com/v1', ''],
+  ['deepseek', 'api.deepseek.com/v1', 'https://api.deepseek.com/v1', ''],
+  ['deepseek', 'https:api deepseek', 'https://api.deepseek.com/v1', '接口地址没有保存'],
+  ['custom', '', 'https://own.example/v1', '接口地址没有保存'],
+] as const)('the key of %s outlives the address %j', async (engine, address, meant, problem) => {
+  saveConfig('deepseek', { apiKey: 'key', baseURL: 'https://api.deepseek.com/v1' });
+  onTestFinished(() => void saveConfig('deepseek', {}));
+  renderEnginePage(body);
+  const option = [...body.querySelectorAll<HTMLElement>('#eng-picker-menu button')];
+  option.find((each) => each.textContent?.includes(PROVIDERS[engine].label))?.click();
+  type('#eng-url', address);
+  body.querySelector('#eng-url')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  expect(loadConfigs()[engine]?.apiKey).toBe(KEPT_KEY);
+  expect(body.querySelector<HTMLInputElement>('#eng-url')?.value).toBe(meant);
+  expect(toasts().join()).toContain(problem || '已保存到本机');
+});
+
 test('what is chosen while a proxy is applied and tested does not count as applied', async () => {
   type Applied = Requests['proxy:set']['answer'];
   let apply = (_answer: Applied) => {};
@@ -107,9 +127,20 @@ test('a key is saved, and other engines can be chosen, also where the page’s s
 test('who leaves with a key that is not stored is told so', () => {
   leaveEnginePage();
   expect(toasts()).toEqual([]);
+  renderEnginePage(body);
   type('#eng-key', 'next-key');
+  expect(lossesInWords()).toEqual(['引擎设置的改动没有保存']);
   leaveEnginePage();
-  expect(toasts()).toEqual(['引擎设置的改动没有保存']);
+  expect([toasts(), lossesInWords()]).toEqual([['引擎设置的改动没有保存'], []]);
+});
+
+test('Enter saves a key, and leaves a stored one as it is', async () => {
+  const field = body.querySelector<HTMLInputElement>('#eng-key');
+  type('#eng-key', 'next-key');
+  field?.focus();
+  await userEvent.keyboard('{Enter}');
+  await userEvent.keyboard('{Enter}');
+  expect([field?.value, loadConfigs().custom?.apiKey, toasts().at(-1)]).toEqual([KEPT_KEY, KEPT_KEY, '已保存到本机']);
 });
 
 test('an engine is chosen with the keyboard, which then goes on from there', async () => {

@@ -5,13 +5,13 @@ import { icon } from '../../shell/icons';
 import { userAction } from '../../shell/user-action';
 import { keyStorageProblem } from '../engine-configs';
 import { PROVIDERS } from '../registry/engines';
-import { fill, type ShownEngine, typeSetting } from './shown-engine';
+import { fill, onEnter, type ShownEngine, typeSetting } from './shown-engine';
 
 /**
  * The key of an engine. A stored one is only dots here, until the user wants to read it; whatever is done to them is done
  * to the whole key.
  */
-export function keyField(shown: ShownEngine): TemplateResult {
+export function keyField(shown: ShownEngine, save: () => void): TemplateResult {
   const { engine, draft, isKeyOpen } = shown;
   const problem = keyStorageProblem();
   return html`
@@ -28,6 +28,7 @@ export function keyField(shown: ShownEngine): TemplateResult {
           .value=${draft.apiKey}
           @beforeinput=${() => draft.apiKey === KEPT_KEY && fill(shown, 'apiKey', '')}
           @input=${typeSetting(shown, 'apiKey')}
+          @keydown=${onEnter(save)}
         />
         <button
           id="eng-eye"

@@ -1,6 +1,6 @@
 import { asRecord, parseJSON } from '../../contract/plain';
 import { request } from '../../desktop/seam';
-import { remember } from '../../shell/remember';
+import { remember, remembered } from '../../shell/remember';
 import { typedAddress } from './typed-address';
 
 const PROXY = 'vd_proxy';
@@ -19,7 +19,7 @@ let isApplied = false;
 
 /** The stored choice, and whether it counts in this run. */
 export function storedProxyChoice(): ProxyChoice & { counts: boolean } {
-  const stored = parseJSON(localStorage.getItem(PROXY));
+  const stored = parseJSON(remembered(PROXY));
   const { mode, custom } = asRecord(stored);
   const chosen = mode === 'custom' || mode === 'direct' ? mode : 'system';
   return {

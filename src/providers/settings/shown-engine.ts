@@ -27,6 +27,16 @@ export function typeSetting(shown: ShownEngine, field: keyof EngineDraft): (even
   };
 }
 
+/** For a field in which Enter saves what the user has typed. */
+export function onEnter(save: () => void): (event: KeyboardEvent) => void {
+  return (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    // The browser would take it for the beginning of another text, and the field of a stored key empties itself then.
+    event.preventDefault();
+    if (!event.repeat) save();
+  };
+}
+
 /** What was found out with the former text, or still will be, says nothing of the new one. */
 export function fill(shown: ShownEngine, field: keyof EngineDraft, text: string): void {
   const isKeyTyped = shown.isKeyTyped || field === 'apiKey';

@@ -72,7 +72,11 @@ function follow(window: BrowserWindow, options: SideWindow): void {
   page.on('did-navigate-in-page', (_event, address) => arrived?.(address, window));
   page.setWindowOpenHandler(({ url }) =>
     mayOpen(url, window)
-      ? { action: 'allow', overrideBrowserWindowOptions: { webPreferences: SEALED } }
+      ? // For a link pressed with a key or the middle button, a window is made of these alone.
+        {
+          action: 'allow',
+          overrideBrowserWindowOptions: { webPreferences: { ...SEALED, partition: options.partition } },
+        }
       : { action: 'deny' },
   );
   page.on('did-create-window', (opened) => follow(opened, options));

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { applyRailPosition, railPosition } from '../chrome/rail-position';
+import { remember, remembered } from '../remember';
 import { playSplashSound } from '../start-screens/splash-sound';
 import { currentTheme, setTheme } from '../theme';
 import { toast, toastSoon } from '../toast';
@@ -21,9 +22,9 @@ function theme(draw: () => void) {
 }
 
 function splashSound(draw: () => void) {
-  const chosen = localStorage.getItem('vd_splash_sound') === 'off' ? 'off' : 'on';
+  const chosen = remembered('vd_splash_sound') === 'off' ? 'off' : 'on';
   const choice = choiceOf('启动音效', { on: '开启', off: '关闭' }, chosen, (value) => {
-    localStorage.setItem('vd_splash_sound', value);
+    remember('vd_splash_sound', value);
     draw();
     if (value === 'on') void playSplashSound(true);
     toast(value === 'on' ? '启动音效已开启' : '启动音效已关闭');

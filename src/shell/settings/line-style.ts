@@ -1,4 +1,5 @@
 import { followersOf } from '../../contract/followers';
+import { remember, remembered } from '../remember';
 
 /** How the lines between nodes run. */
 type LineStyle = 'bezier' | 'straight';
@@ -7,11 +8,11 @@ const STORED = 'vd_linestyle';
 const followers = followersOf('the look of lines');
 
 export function lineStyle(): LineStyle {
-  return localStorage.getItem(STORED) === 'straight' ? 'straight' : 'bezier';
+  return remembered(STORED) === 'straight' ? 'straight' : 'bezier';
 }
 
 export function setLineStyle(style: LineStyle): void {
-  localStorage.setItem(STORED, style);
+  remember(STORED, style);
   followers.tell();
 }
 

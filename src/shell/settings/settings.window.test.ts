@@ -58,6 +58,21 @@ test.each<[name: string, label: string, toast: string[], stored: [key: string, v
   expect([texts('.toast'), localStorage.getItem(key)]).toEqual([toast, value]);
 });
 
+test('where the page’s storage is full, choices count until the end', () => {
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  openSettings('interface');
+  for (const [name, label] of [
+    ['启动音效', '关闭'],
+    ['血缘线样式', '贝塞尔'],
+  ] as const) {
+    press(name, label);
+    expect(texts(`[aria-label="${name}"] .on`)).toEqual([label]);
+  }
+  full.mockRestore();
+});
+
 test('the start-up sound can be heard while it is switched off, and the grid stays', () => {
   openSettings('interface');
   press('启动音效', '关闭');

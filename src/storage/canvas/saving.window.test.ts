@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { renameNode } from '../../canvas/editing/writing/rename';
+import { renameNode } from '../../canvas/kinds/image/rename';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { nodes } from '../../canvas/stage/node-list';
 import { toasts } from '../../shell/test-desktop';

@@ -13,11 +13,12 @@ import { putCard } from '../../canvas/stage/test-canvas';
 import { markViewportGesture } from '../../canvas/stage/view/activity';
 import { setView, view } from '../../canvas/stage/view/view';
 import { openTestNodes, pictureURL, toasts } from '../../canvas/test-nodes';
-import { registerBookExport } from './book-export';
+import { jobsInWords } from '../../shell/lasting-work';
 import { type ExportChoices, USUAL_EXPORT } from './choices';
 import { openExportDialog } from './export-dialog';
 import { contentBounds } from './region';
 import { exportPNG, runExport } from './run-export';
+import { registerBookExport } from './selected-book';
 
 /** The settled view asks for textures, and gets them after a gesture; here, the canvas is to show nothing of its own accord. */
 const NEVER = 1_000_000;
@@ -213,12 +214,14 @@ test('where there is nothing to export the user is told, and nothing is exported
   expect(exported).toEqual([]);
 });
 
-test('a press on Escape ends an export', async () => {
+test('closing the window asks about an export; a press on Escape ends it', async () => {
   await putPicture('picture', pictureURL(60, 40));
   const running = runExport(USUAL_EXPORT);
+  expect(jobsInWords()).toBe('1 个导出任务');
   dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
   await running;
   expect([exported, toasts(), document.querySelectorAll('.modal-mask').length]).toEqual([[], [], 0]);
+  expect(jobsInWords()).toBe('');
 });
 
 test('the dialog exports the selected book as PDF, else the first one', async () => {

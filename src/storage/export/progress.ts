@@ -1,6 +1,7 @@
 import './export.css';
 import { html } from 'lit-html';
 import { openDialog } from '../../shell/dialogs';
+import { lasting } from '../../shell/lasting-work';
 
 export interface ExportProgress {
   say(text: string): void;
@@ -21,7 +22,8 @@ export async function withProgress<Result>(run: (progress: ExportProgress) => Pr
   const dialog = openDialog({ width: 360, content: content('正在准备图片'), onEscape: cancel });
   dialog.element.id = 'export-progress';
   try {
-    return await run({ say: (text) => dialog.update(content(text)), isCancelled: () => cancelled });
+    const ending = run({ say: (text) => dialog.update(content(text)), isCancelled: () => cancelled });
+    return await lasting({ scope: null, running: 1, job: '导出' }, ending);
   } finally {
     dialog.close();
   }

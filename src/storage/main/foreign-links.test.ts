@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, renameSync, statSync, symlinkSync
 import { basename, dirname, join } from 'node:path';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { errorCode } from '../../desktop/main/disk-troubles';
 import { createProjectBackup, restoreProjectBackup } from './backups/project-backup';
 import { canvasCache } from './canvas/canvas-cache';
 import { loadCanvasState } from './canvas/load-canvas';
@@ -149,7 +150,7 @@ async function useProject(path: string): Promise<string> {
   return JSON.stringify(answers);
 }
 
-test.each([
+test.for([
   ...[
     'Content',
     'Config',
@@ -172,10 +173,16 @@ test.each([
   ].map((name) => `Config/${name}`),
   ...['project.vd', 'project.vd.tmp', 'backup-info.json', 'cache/thumbs-32.json', 'cache/thumbs-32.json.tmp'],
   ...['cache/thumbs/*.webp', 'cache/thumbs/*.meta.json', '导出图片/*', '导出图片/里面.png.tmp'],
-])('a link at %s is not followed: nothing behind it changes or is shown', async (name) => {
+])('a link at %s is not followed: nothing behind it changes or is shown', async (name, { skip }) => {
   const [start = '', end] = name.split('*');
   const names = end === undefined ? [name] : readdirSync(join(project, start)).filter((file) => file.endsWith(end));
-  for (const each of names) await linkOut(end === undefined ? each : join(start, each));
+  try {
+    for (const each of names) await linkOut(end === undefined ? each : join(start, each));
+  } catch (failure) {
+    // Without its developer mode, Windows lets nobody make links to files.
+    skip(process.platform === 'win32' && errorCode(failure) === 'EPERM');
+    throw failure;
+  }
   const before = contents(outside);
 
   const told = await useProject(project);

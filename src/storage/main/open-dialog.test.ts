@@ -1,9 +1,11 @@
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { app } from 'electron';
 import { expect, test, vi } from 'vitest';
 import { chooseFile } from './export/chosen-file';
+import type { Purpose } from './last-folders';
 import { askForPaths } from './open-dialog';
-import { newUserData } from './test-user-data';
+import { newUserData, userChooses } from './test-user-data';
 
 test('no dialog leaves the process in the folder that was chosen, which nobody could move then', async () => {
   const { folder, remove } = newUserData();
@@ -12,10 +14,27 @@ test('no dialog leaves the process in the folder that was chosen, which nobody c
   const picture = join(folder, '效果图.png');
   writeFileSync(answers, JSON.stringify([[folder], picture]));
   vi.stubEnv('STAND_IN_DIALOGS', answers);
-  expect(await askForPaths({ properties: ['openDirectory'] })).toEqual([folder]);
+  expect(await askForPaths('projects', { properties: ['openDirectory'] })).toEqual([folder]);
   expect(process.cwd()).toBe(here);
   expect(await chooseFile('导出图片', '效果图', { type: 'PNG', extension: 'png' })).toBe(picture);
   expect(process.cwd()).toBe(here);
   vi.unstubAllEnvs();
+  remove();
+});
+
+test('a dialog begins where its purpose last led, while that folder is there, and else among the documents', async () => {
+  const { folder, remove } = newUserData();
+  const [photographs, documents] = [join(folder, '现场'), app.getPath('documents')];
+  mkdirSync(photographs);
+  const asked = userChooses(join(photographs, 'a.jpg'));
+  const beginsIn = async (purpose: Purpose, defaultPath: string) => {
+    await askForPaths(purpose, { properties: ['openFile'] });
+    expect(asked).toHaveBeenLastCalledWith(expect.objectContaining({ defaultPath }));
+  };
+  await beginsIn('pictures', documents);
+  await beginsIn('pictures', photographs);
+  await beginsIn('projects', documents);
+  rmSync(photographs, { recursive: true });
+  await beginsIn('pictures', documents);
   remove();
 });

@@ -1,16 +1,22 @@
+import { dirname } from 'node:path';
 import { dialog, type OpenDialogOptions } from 'electron';
 import { failureText } from '../../contract/plain';
 import { mainWindow } from '../../shell/main/window';
+import { folderFor, type Purpose, rememberFolderFor } from './last-folders';
 
 /** Lets the user choose files or a folder in the system's dialog, over the main window. Null when cancelled. */
-export async function askForPaths(wanted: OpenDialogOptions): Promise<string[] | null> {
+export async function askForPaths(purpose: Purpose, wanted: OpenDialogOptions): Promise<string[] | null> {
+  const defaultPath = await folderFor(purpose);
   const window = mainWindow();
   // On macOS such a dialog has no title, and says this.
-  const options = { message: wanted.title, ...wanted };
+  const options = { message: wanted.title, defaultPath, ...wanted };
   const { canceled, filePaths } = await stayingHere(
     window ? dialog.showOpenDialog(window, options) : dialog.showOpenDialog(options),
   );
-  return canceled || filePaths.length === 0 ? null : filePaths;
+  const [first] = canceled ? [] : filePaths;
+  if (!first) return null;
+  await rememberFolderFor(purpose, wanted.properties?.includes('openDirectory') ? first : dirname(first));
+  return filePaths;
 }
 
 const HERE = process.cwd();

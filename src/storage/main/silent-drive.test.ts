@@ -3,11 +3,15 @@ import { closeSync, mkdirSync, openSync, readdirSync, rmSync, writeFileSync } fr
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { driveOf } from '../../desktop/main/drives';
 import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
 import { canvasOf, card, change } from './canvas/test-canvas';
+import { copyImageFile } from './images/new-images';
 import { pictureRoute, registerStorageRequests, thumbnailRoute } from './index';
 import { rememberFolders } from './projects/known-folders';
 import { newUserData, pageRequests } from './test-user-data';
+
+vi.mock('../../desktop/main/drives', { spy: true });
 
 const PHOTOGRAPH =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
@@ -53,6 +57,8 @@ test.runIf(process.platform !== 'win32')(
     const move = (projectPath: string, x: number) =>
       ask('canvas:saveDiff', { projectPath, diff: change({ nodeUpserts: [card('a', x)] }) });
     const answers = [villa, flat].map(silence);
+    // Drives that have just answered are not asked again.
+    await new Promise((resolve) => setTimeout(resolve, 300));
 
     const page = new Request(`${PAGE_ORIGIN}/`);
     const silent = [villa, flat].flatMap((projectPath) => [
@@ -81,5 +87,25 @@ test.runIf(process.platform !== 'win32')(
     clearInterval(answering);
     // On Windows, the application would end with it.
     expect(terminate).not.toHaveBeenCalled();
+  },
+);
+
+test.runIf(process.platform !== 'win32')(
+  'photographs on a drive that goes silent while they are imported leave threads for everything else',
+  async () => {
+    const home = await newProject('home');
+    const camera = join(folder, 'camera');
+    mkdirSync(camera);
+    const photographs = [1, 2, 3, 4, 5, 6].map((place) => join(camera, `${place}.png`));
+    for (const path of photographs) writeFileSync(path, '');
+    const answer = silence(camera);
+    vi.mocked(driveOf).mockImplementation((path) => (path.startsWith(camera) ? camera : path));
+    const coming = photographs.map((path) => copyImageFile(home, path).catch(() => null));
+    await new Promise((resolve) => setTimeout(resolve, 300));
+
+    expect(await ask('img:write', { projectPath: home, dataURL: PHOTOGRAPH })).toMatchObject({ answer: { ok: true } });
+    const answering = setInterval(answer, 5);
+    await Promise.all(coming);
+    clearInterval(answering);
   },
 );

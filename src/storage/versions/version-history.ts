@@ -9,7 +9,7 @@ import { askAppConfirm, askAppText, closeButton, type Dialog, openDialog } from 
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas/canvas-phase';
 import { openOnCanvas } from '../canvas/loading';
-import { saveCanvasNow, saveOpenProject } from '../canvas/saving';
+import { saveOpenProject } from '../canvas/saving';
 import { formatVersionBytes, formatVersionTime } from './format';
 import { restoreRefusal, restoreVersion } from './restore-version';
 
@@ -121,7 +121,8 @@ async function saveVersion(history: History): Promise<void> {
   });
   if (name === null) return;
   await whileHistoryBusy(history, '保存版本失败', async () => {
-    if (!(await saveWithPictures())) return;
+    // Why that has failed is told by itself.
+    if (!(await saveOpenProject())) return;
     const { id: projectId, path: projectPath } = history.project;
     const answer = await request('version:create', { projectPath, projectId, label: name || '手动版本' });
     if (!answer.ok) toast(answer.msg || '保存版本失败', true);
@@ -140,7 +141,7 @@ async function restore(history: History, { id }: CanvasVersionMeta): Promise<voi
   if (!(await askAppConfirm(question))) return;
   await whileHistoryBusy(history, '恢复失败', async () => {
     const unloaded = unloadedProject();
-    if (!unloaded && !(await saveWithPictures())) return;
+    if (!unloaded && !(await saveOpenProject())) return;
     // Whoever has closed the dialog meanwhile, before a disk that did not answer, goes on with the canvas as it is.
     if (current !== history) return;
     const answer = await restoreVersion(history.project, id);
@@ -152,11 +153,6 @@ async function restore(history: History, { id }: CanvasVersionMeta): Promise<voi
     if (unloaded) void openOnCanvas(unloaded);
     toast(`已恢复版本：${answer.meta.label || '历史版本'}`);
   });
-}
-
-/** With the pictures that are still on their way onto the canvas. Why a save has failed is told by itself. */
-async function saveWithPictures(): Promise<boolean> {
-  return (await saveCanvasNow({ toast: true })) && saveOpenProject();
 }
 
 async function whileHistoryBusy(history: History, failed: string, run: () => Promise<void>): Promise<void> {

@@ -67,7 +67,7 @@ function answerTool({ ask, invitation, ...tool }: Answering): Tool<AnswerFields>
           text: said || invitation,
           size: SMALL_TEXT,
           lineHeight: 1.45,
-          tone: said && !isBusy ? 'text' : 'faint',
+          tone: isBusy || !said ? 'faint' : vdFailedAnswer ? 'danger' : 'text',
         },
       ];
     },

@@ -2,8 +2,8 @@ import { changeFields } from '../../canvas/editing/history/fields';
 import { addTextResultNode } from '../../canvas/kinds/note/add-note';
 import { resultKey } from '../../canvas/kinds/note/note-kind';
 import { isNote } from '../../canvas/kinds/note/note-node';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
-import { syncPromptConsumerNodes } from '../../generation/generator/prompt-tools';
 import { type AnswerNode, isAnswerNode } from './answer-node';
 
 export type AnsweringTool = 'reverse' | 'chat';
@@ -13,6 +13,8 @@ export interface AnswerPlace {
   tool: AnsweringTool;
   /** The card, or the node with the picture. */
   nodeId: string;
+  /** It is a card, for which the answer waits while it is deleted or merged. */
+  isCard?: boolean;
 }
 
 const NOTE_LABELS: Record<AnsweringTool, string> = { reverse: '反推提示词', chat: '对话结果' };
@@ -38,7 +40,7 @@ export function putAnswer({ tool, nodeId }: AnswerPlace, answer: string): void {
   }
   node.vdFailedAnswer = '';
   changeFields<AnswerNode>(node, { vdToolResult: answer });
-  syncPromptConsumerNodes(node);
+  afterMutation();
 }
 
 /** Fails when the words of a model are not what the tool is for. */

@@ -254,7 +254,40 @@ test('the large view of a card shows its words without asking anew; others, aske
   button('关闭')?.click();
 });
 
+test('a long answer on a card, or in a note, is read to its end in the conversation, which goes on from it', async () => {
+  openProject('书房');
+  const source = await photo();
+  const long = '胡桃木地板，'.repeat(200);
+  const record = { id: 'card', type: 'tool', toolKind: 'chat', source: source.vdId, x: 0, y: 0, result: long };
+  const made = await putNode(record);
+  nodeKind('tool')?.open?.(made);
+  const turns = () => [...document.querySelectorAll('.chat-turns section')].map((turn) => turn.textContent?.trim());
+  expect(turns()).toEqual([long]);
+  const input = field('问题');
+  if (input) input.value = '换成橡木呢';
+  input?.dispatchEvent(new InputEvent('input'));
+  says('可以');
+  button('发送')?.click();
+  await expect.poll(() => canvasNodes().find(isNote)?.vdText).toBe('可以');
+  expect(bodyOf(engine.calls[0]).messages.map(({ role }) => role)).toEqual(['system', 'user', 'assistant', 'user']);
+  button('关闭')?.click();
+
+  // After a restart, and without any engine.
+  const note = canvasNodes().find(isNote);
+  const stored = note && nodeKind('note')?.write(note);
+  saveConfig('openai', { apiKey: '' });
+  saveConfig('custom', { apiKey: '' });
+  clearScene();
+  openProject('茶室');
+  const again = stored && (await putNode(stored));
+  if (again) nodeKind('note')?.open?.(again);
+  expect(turns()).toEqual(['可以']);
+  button('关闭')?.click();
+});
+
 test('a conversation goes on from one picture to the next, each sent when its turn comes; other projects have their own', async () => {
+  clearScene();
+  openProject('公寓');
   const [living, bedroom] = [await photo('客厅'), await photo('卧室', 900)];
   const talk = async (source: CanvasNode | null, question: string, answer: string) => {
     openChat(source);
@@ -276,7 +309,7 @@ test('a conversation goes on from one picture to the next, each sent when its tu
   expect(canvasNodes().filter(isNote)).toHaveLength(2);
 
   clearScene();
-  openProject('茶室');
+  openProject('会所');
   await talk(null, '你好', '您好');
   expect(bodyOf(engine.calls[3]).messages.slice(1)).toEqual([{ role: 'user', content: '你好' }]);
   expect(canvasNodes()).toEqual([]);

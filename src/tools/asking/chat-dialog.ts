@@ -10,28 +10,36 @@ import { PROVIDERS } from '../../providers/registry/engines';
 import { loadVisionConfig, visionModelOf } from '../../providers/vision';
 import { closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
-import { askNext, type ChatTurn, conversationOf, followConversations } from './conversation';
+import { addTurn, askNext, type ChatTurn, conversationOf, followConversations } from './conversation';
 
 /** The engines that talk, and not only make pictures, in the order in which all engines are offered. */
 const TALKING = ['dazevi', 'custom', 'openai', 'deepseek'] as const;
 type TalkingEngine = (typeof TALKING)[number];
 
-/** Lets the user talk about the project, and about a picture if there is one. */
-export function openChat(source: CanvasNode | null): void {
+const NO_KEY = '请先在 设置 → 引擎 配置至少一个 API Key';
+
+/**
+ * Lets the user talk about the project, and about a picture if there is one. An answer that stands on the canvas can be read
+ * to its end here, also where no engine is set up, and talked about further.
+ */
+export function openChat(source: CanvasNode | null, said = ''): void {
   const scope = requireProject();
   if (!scope) return;
   const configs = loadConfigs();
   const engines = TALKING.filter((engine) => configs[engine]?.apiKey);
   const preferred = loadVisionConfig()?.engineId;
   const first = engines.find((engine) => engine === preferred) ?? engines[0];
-  if (!first) {
-    say('请先在 设置 → 引擎 配置至少一个 API Key', true);
+  if (!first && !said.trim()) {
+    say(NO_KEY, true);
     return;
   }
-  let engineId: TalkingEngine = first;
-  let model = talkingModelOf(engineId);
+  let engineId = first;
+  let model = engineId ? talkingModelOf(engineId) : '';
   let question = '';
   const turns = conversationOf(scope);
+  // Who only reads it here does not send it along with every later question.
+  const opened: ChatTurn = { question: '', answer: said.trim() };
+  const isKnown = () => !opened.answer || turns.some(({ answer }) => answer === opened.answer);
   const isWaiting = () => turns.some(isThinking);
 
   const content = () => html`
@@ -40,19 +48,14 @@ export function openChat(source: CanvasNode | null): void {
       <p>${source ? '已附当前选中图片' : '未附图'}</p>
       ${closeButton(close)}
     </header>
-    <div class="chat-model">
-      <select class="field" aria-label="引擎" @change=${chooseEngine}>
-        ${engines.map((id) => html`<option value=${id} ?selected=${id === engineId}>${PROVIDERS[id].label}</option>`)}
-      </select>
-      <input class="field" aria-label="模型" placeholder="模型 ID" .value=${live(model)} @input=${(event: Event) => (model = writtenIn(event))} />
-    </div>
+    ${engineId ? talkerFields() : nothing}
     <div class="chat-turns" role="log">
       ${
         source
           ? html`<p>已带上当前选中的「${pictureName(source) || '图片'}」。你可以直接问空间、材质、灯光、构图或改图建议。</p>`
           : nothing
       }
-      ${turns.map(shownTurn)}
+      ${(isKnown() ? turns : [...turns, opened]).map(shownTurn)}
     </div>
     <footer>
       <textarea
@@ -66,24 +69,41 @@ export function openChat(source: CanvasNode | null): void {
       <button class="button primary" type="button" ?disabled=${isWaiting()} @click=${() => guarded(send)}>发送</button>
     </footer>
   `;
+  const talkerFields = () => html`
+    <div class="chat-model">
+      <select class="field" aria-label="引擎" @change=${chooseEngine}>
+        ${engines.map((id) => html`<option value=${id} ?selected=${id === engineId}>${PROVIDERS[id].label}</option>`)}
+      </select>
+      <input class="field" aria-label="模型" placeholder="模型 ID" .value=${live(model)} @input=${(event: Event) => (model = writtenIn(event))} />
+    </div>
+  `;
   const dialog = openDialog({ width: 520, content: content(), onBackdrop: close, onEscape: close });
   dialog.element.id = 'chat-dialog';
   dialog.element.classList.add('asking-dialog');
   dialog.element.querySelector('textarea')?.focus();
-  draw();
+  readFrom(turns.findLastIndex(({ answer }) => answer === opened.answer));
   // One that was closed while the model was thinking shows its answer, too.
-  const unfollow = followConversations(draw);
+  const unfollow = followConversations(() => {
+    draw();
+    readFrom(-1);
+  });
 
   function draw(): void {
     dialog.update(content());
+  }
+
+  /** Shows a question with the beginning of its answer, which can be long; the last one without a place. */
+  function readFrom(turn: number): void {
     const log = dialog.element.querySelector('.chat-turns');
-    log?.scrollTo({ top: log.scrollHeight });
+    const shown = [...(log?.querySelectorAll('section') ?? [])].at(turn);
+    if (log && shown) log.scrollBy({ top: shown.getBoundingClientRect().top - log.getBoundingClientRect().top });
   }
 
   function chooseEngine({ target }: Event): void {
     const chosen = engines.find((id) => target instanceof HTMLSelectElement && id === target.value);
-    if (chosen) engineId = chosen;
-    model = talkingModelOf(engineId);
+    if (!chosen) return;
+    engineId = chosen;
+    model = talkingModelOf(chosen);
     draw();
   }
 
@@ -96,12 +116,17 @@ export function openChat(source: CanvasNode | null): void {
   async function send(): Promise<void> {
     const asked = question.trim();
     if (!asked || isWaiting() || !scope) return;
+    if (!engineId) {
+      say(NO_KEY, true);
+      return;
+    }
     const talker = { engineId, model: model.trim() || talkingModelOf(engineId) };
     if (!talker.model) {
       say('请先填写对话使用的模型 ID', true);
       return;
     }
     question = '';
+    if (!isKnown()) addTurn(scope, opened);
     await askNext(scope, asked, talker, source);
   }
 
@@ -118,12 +143,14 @@ function isThinking({ answer, failure }: ChatTurn): boolean {
 function shownTurn(turn: ChatTurn): TemplateResult {
   const { question, answer, failure } = turn;
   return html`
-    <p class="from-user">${question}</p>
-    ${
-      isThinking(turn)
-        ? html`<p class="is-faint">思考中…</p>`
-        : html`<p class=${failure ? 'is-failed' : ''}>${failure ? `请求失败：${failure}` : answer}</p>`
-    }
+    <section>
+      ${question && html`<p class="from-user">${question}</p>`}
+      ${
+        isThinking(turn)
+          ? html`<p class="is-faint">思考中…</p>`
+          : html`<p class=${failure ? 'is-failed' : ''}>${failure ? `请求失败：${failure}` : answer}</p>`
+      }
+    </section>
   `;
 }
 

@@ -12,6 +12,7 @@ const ASSISTANT = '你是岚筑 VIRDA Studio 的室内设计助理。回答简�
 
 /** A question of the user's, and what has come of it: neither while the model thinks. */
 export interface ChatTurn {
+  /** Empty for an answer of which nothing else is known. */
   question: string;
   /** The picture that went with it. */
   picture?: { key: string; url: string };
@@ -38,6 +39,12 @@ export function conversationOf(scope: ProjectScope): ChatTurn[] {
   return known;
 }
 
+/** What was asked elsewhere is a part of the conversation from now on. */
+export function addTurn(scope: ProjectScope, turn: ChatTurn): void {
+  conversationOf(scope).push(turn);
+  followers.tell();
+}
+
 /** Asks the next question, with the picture of a node unless it is what was last talked about. Ends when the turn has ended. */
 export async function askNext(
   scope: ProjectScope,
@@ -48,8 +55,7 @@ export async function askNext(
   const turns = conversationOf(scope);
   const before = turns.filter(({ answer }) => answer !== undefined);
   const turn: ChatTurn = { question };
-  turns.push(turn);
-  followers.tell();
+  addTurn(scope, turn);
   const ask = async (delivery: string) => {
     const key = mediaOutputCacheKey(source);
     const last = before.findLast(({ picture }) => picture)?.picture;
@@ -69,7 +75,7 @@ export async function askNext(
 
 function messagesFor(before: readonly ChatTurn[], { question, picture }: ChatTurn): ChatMessage[] {
   const said = before.flatMap(({ question, picture, answer = '' }): ChatMessage[] => [
-    userMessage(question, picture?.url),
+    userMessage(question || '请谈谈这张图片。', picture?.url),
     { role: 'assistant', content: answer },
   ]);
   return [{ role: 'system', content: ASSISTANT }, ...said, userMessage(question, picture?.url)];

@@ -15,6 +15,7 @@ export function startPaidAnswers(): void {
   registerWords<PaidAnswer, string>(STEP, {
     job: ASKING_JOB,
     read: (words, { tool }) => checkedAnswer(tool, words),
+    owner: ({ nodeId, isCard }) => (isCard ? nodeId : ''),
     put: putAnswer,
   });
 }

@@ -7,9 +7,10 @@ import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
 import { lasting } from '../../shell/lasting-work';
-import { saidOfMerged, sourceOf } from '../tool-node';
+import { saidOfSource, sourceOf } from '../tool-node';
 import { type AnswerNode, isAnswerNode } from './answer-node';
 import type { AnsweringTool } from './answers';
+import { addTurn } from './conversation';
 import { ASKING_JOB, askAbout } from './paid-answers';
 import { NO_VISION_MODEL, pictureForQuestion, userMessage, whyUnanswered } from './vision-question';
 
@@ -32,7 +33,7 @@ interface PictureQuestion {
 /** Has a model answer on a card: what its picture could be asked for, or what the user wants to know of it. */
 export async function runInlineChat(card: AnswerNode): Promise<WorkOutcome> {
   const source = sourceOf(card);
-  if (!source) return refuse(saidOfMerged(card) || '找不到来源图片');
+  if (!source) return refuse(saidOfSource(card) || '找不到来源图片');
   if (!loadVisionConfig()) return refuse(NO_VISION_MODEL);
   const refusal = refuseIfBusy(card);
   if (refusal) return refusal;
@@ -63,7 +64,9 @@ export async function answerOn(
       delivery,
     });
   try {
-    await lasting({ scope, running: 1, job: ASKING_JOB }, askAbout(scope, { tool, nodeId }, target, ask));
+    const asking = askAbout(scope, { tool, nodeId, isCard: isAnswerNode(node) }, target, ask);
+    const answer = await lasting({ scope, running: 1, job: ASKING_JOB }, asking);
+    if (tool === 'chat') addTurn(scope, { question: text, answer });
     return outcomeOf({ ...newCount(), made: [nodeId] }, tool === 'reverse' ? '提示词已生成' : '已回答');
   } catch (failure) {
     if (signal.aborted) return outcomeOf(newCount(), '已取消', true);

@@ -1,8 +1,8 @@
 import { editNote } from '../../canvas/kinds/note/note-editor';
 import { registerAnsweringTools } from '../../canvas/kinds/note/note-kind';
-import { isNote } from '../../canvas/kinds/note/note-node';
+import type { NoteNode } from '../../canvas/kinds/note/note-node';
+import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
-import { selection } from '../../canvas/stage/selection';
 import { registerGeneratorInputs } from '../../generation/inputs';
 import { registerTool, registerToolEditor } from '../tools';
 import { isAnswerNode } from './answer-node';
@@ -18,18 +18,18 @@ export function startAsking(): void {
   registerTool(chatTool);
   registerGeneratorInputs({ prompt: (tool) => (isAnswerNode(tool) ? tool.vdToolResult : '') });
   registerToolEditor(reverseTool.kind, (card, source) => openReversePrompt(source, card));
-  registerToolEditor(chatTool.kind, (_, source) => openChat(source));
+  registerToolEditor(chatTool.kind, (card, source) => openChat(source, isAnswerNode(card) ? card.vdToolResult : ''));
   registerAnsweringTools(openAnswer);
   startPaidAnswers();
   offerPromptSources();
 }
 
 /** Opens the tool that has written a note, for the picture that the note is about. */
-function openAnswer(toolKind: string): void {
-  const [selected] = selection();
-  const picture = selected && !isNote(selected) ? selected : null;
-  if (toolKind === chatTool.kind) openChat(picture);
+function openAnswer(note: NoteNode): void {
+  const { vdToolKind: toolKind, vdSourceId, vdText } = note;
+  const picture = nodeById(vdSourceId) ?? null;
+  if (toolKind === chatTool.kind) openChat(picture, vdText);
   else if (toolKind === reverseTool.kind && picture) openReversePrompt(picture);
-  else if (isNote(selected)) editNote(selected);
+  else if (!picture) editNote(note);
   else say('这个工作台节点类型暂不支持打开', true);
 }

@@ -4,13 +4,14 @@ import { failureText } from '../../contract/plain';
 import { EngineError } from '../../providers/engine-error';
 import { shrinkDataUrlForUpload } from '../../providers/pictures/upload';
 import type { chat } from '../../providers/requests/chat';
+import { SET_UP_VISION } from '../../providers/vision';
 
 export type ChatMessage = Parameters<typeof chat>[1]['messages'][number];
 
 /** The most pixels on the longer side of a picture that is asked about. */
 const EDGE = 1536;
 
-export const NO_VISION_MODEL = '请先在 设置 → 引擎 配置dov、OpenAI 或 DeepSeek 的视觉模型与 API Key';
+export const NO_VISION_MODEL = `请先在 设置 → 引擎 ${SET_UP_VISION} 的视觉模型与 API Key`;
 
 /** A node's picture as the user sees it now, small enough for a question. Fails when it cannot be read. */
 export function pictureForQuestion(node: CanvasNode): Promise<string> {

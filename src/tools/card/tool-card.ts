@@ -3,10 +3,10 @@ import { buildCard, cardRecord } from '../../canvas/cards/card';
 import { cardFooter, cardHead, type Piece } from '../../canvas/cards/pieces';
 import { amount, filled, text } from '../../canvas/cards/record-fields';
 import { keepStored } from '../../canvas/cards/stored-record';
-import { mergedPicture } from '../../canvas/kinds/groups/group-node';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
+import { readStoredSize } from '../../canvas/stage/media/outputs';
 import type { Size } from '../../canvas/stage/media/pictures';
-import { nodeById } from '../../canvas/stage/node-list';
+import { mediaNodeTransform } from '../../canvas/stage/media/sources';
 import { workOn } from '../../canvas/stage/node-work/node-work';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
@@ -23,7 +23,7 @@ import { isRecord } from '../../contract/plain';
 import { paintOps } from '../drawing/painting';
 import { broughtOntoPicture, isOnPicture } from '../drawing/shapes';
 import { strokeOn } from '../drawing/strokes';
-import { saidOfMerged, sourceOf, type ToolFields, type ToolNode } from '../tool-node';
+import { saidOfSource, sourceOf, type ToolFields, type ToolNode } from '../tool-node';
 import { type Tool, toolEditor, toolOf } from '../tools';
 import { cardButton } from './buttons';
 import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from './measures';
@@ -127,10 +127,8 @@ function storedPreviewHeight({ toolKind, inlinePreview, inlineOps, markCameras }
   return (isDrawnOn && EARLIER_HEIGHTS[String(toolKind)]) || previewHeight({ width: 3, height: 2 });
 }
 
-/** A picture that is merged into a card is still seen on its tools. */
-function shownOf({ vdSourceId: nodeId }: ToolNode): ShownPicture {
-  const { source: src = '', turned } = (!nodeById(nodeId) && mergedPicture(nodeId)) || {};
-  return { src, turned, nodeId };
+function shownOf(card: ToolNode): ShownPicture {
+  return { src: '', nodeId: sourceOf(card)?.vdId };
 }
 
 /** Between the head and the button. */
@@ -164,17 +162,25 @@ function drawOps(pen: CanvasRenderingContext2D, card: ToolNode, { drawing }: Too
 }
 
 /** What earlier versions have drawn on the card's units is brought onto the pictures, once all of them are on the canvas. */
-function settleOps(card: ToolNode, { drawing }: Tool): void {
-  if (!drawing || !card.getStage()) return;
-  const place = { width: PICTURE_WIDTH, height: card.vdPreviewHeight };
-  let hasSettled = false;
-  const settled = drawing.change(card, (ops, vdSourceId) => {
-    const source = sourceOf({ vdSourceId });
-    if (!source || ops.every(isOnPicture)) return [...ops];
-    hasSettled = true;
-    return broughtOntoPicture(ops, source, place);
+async function settleOps(card: ToolNode, { drawing }: Tool): Promise<void> {
+  const earlier = new Set<string>();
+  drawing?.change(card, (ops, id) => {
+    if (!ops.every(isOnPicture)) earlier.add(id);
+    return [...ops];
   });
-  if (hasSettled) redrawAround([card], () => Object.assign(card, settled));
+  const pictures = new Map<string, Parameters<typeof broughtOntoPicture>[1]>();
+  for (const id of earlier) {
+    const source = sourceOf({ ...card, vdSourceId: id });
+    const size = source && (await readStoredSize(source));
+    if (size?.width && size.height) pictures.set(id, { size, turned: mediaNodeTransform(source) });
+  }
+  if (!drawing || !pictures.size || !card.getStage()) return;
+  const place = { width: PICTURE_WIDTH, height: card.vdPreviewHeight };
+  const settled = drawing.change(card, (ops, id) => {
+    const picture = pictures.get(id);
+    return picture ? broughtOntoPicture(ops, picture, place) : [...ops];
+  });
+  redrawAround([card], () => Object.assign(card, settled));
 }
 
 function face(card: ToolNode, tool: Tool): Piece[] {
@@ -183,7 +189,7 @@ function face(card: ToolNode, tool: Tool): Piece[] {
   const y = top + card.vdPreviewHeight + GAP;
   const state = sourceOf(card)
     ? (tool.loading ?? '正在载入图片预览…')
-    : saidOfMerged(card) || (tool.invitation ?? '从左侧端口连接图片，或把图片拖到这里');
+    : saidOfSource(card) || (tool.invitation ?? '从左侧端口连接图片，或把图片拖到这里');
   const said = !tool.saysOnFace && (workOn(card)?.words || card.vdModeText || tool.footer?.(card));
   const canOpen = !tool.headWidth && !!toolEditor(card);
   const width = CARD_WIDTH - 48 - MARGIN - (canOpen ? HINT.width : 0);
@@ -198,7 +204,7 @@ function face(card: ToolNode, tool: Tool): Piece[] {
     { ...place, radius: 8, fill: 'raised' },
     { ...place, y: top + place.height / 2 - 6, height: 13, text: state, tone: 'faint', align: 'center' },
     ...tool.face(card, y),
-    ...(said ? [cardFooter(said, PICTURE_WIDTH, card.height())] : []),
+    ...(said ? [cardFooter(said, tool.footerWidth ?? PICTURE_WIDTH, card.height())] : []),
   ];
 }
 

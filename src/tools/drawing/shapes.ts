@@ -24,7 +24,7 @@ export interface DrawOp {
   width?: number;
 }
 
-/** The same in the units of a card on which the picture filled its place, as earlier versions stored it. */
+/** A shape in the units of a card on which the picture filled its place, as earlier versions stored it. */
 interface CardOp {
   type: DrawOp['type'];
   start?: Point;
@@ -74,10 +74,12 @@ function rounded({ x, y }: Point): Point {
   return { x: Math.round(x * FINENESS) / FINENESS, y: Math.round(y * FINENESS) / FINENESS };
 }
 
-/** Brings what an earlier version has stored onto the picture itself, given the place that this one has filled then. */
-export function broughtOntoPicture(ops: readonly StoredOp[], source: CanvasNode, place: Size): StoredOp[] {
-  const size = uprightSize(source);
-  const turned = mediaNodeTransform(source);
+/** Brings what an earlier version has stored onto the picture itself, of this size, given the place that it has filled then. */
+export function broughtOntoPicture(
+  ops: readonly StoredOp[],
+  { size, turned }: { size: Size; turned: MediaTransform },
+  place: Size,
+): StoredOp[] {
   const seen = turnedSize(size, turned.rotation);
   const scale = Math.max(place.width / seen.width, place.height / seen.height);
   const toPicture = laidDown({ x: 0, y: 0, ...place }, size, turned, scale).invert();
@@ -94,13 +96,11 @@ export function broughtOntoPicture(ops: readonly StoredOp[], source: CanvasNode,
  * it now.
  */
 export function ontoCopies(source: CanvasNode): (copy: Size) => Konva.Transform {
-  return ontoTurned(uprightSize(source), mediaNodeTransform(source));
-}
-
-/** The same for a picture of this shape, as it is stored, that is seen so. */
-export function ontoTurned(size: Size, turned: MediaTransform): (copy: Size) => Konva.Transform {
-  const seen = turnedSize(size, turned.rotation);
+  const [full, turned] = [picturesOf(source)?.fullSize?.(source), mediaNodeTransform(source)];
   return (copy) => {
+    // Where nobody has noted its shape, the copy has it: such pictures are turned by right angles. A card has another one.
+    const size = full?.width && full.height ? full : turnedSize(copy, turned.rotation);
+    const seen = turnedSize(size, turned.rotation);
     const scale = Math.min(copy.width / seen.width, copy.height / seen.height);
     return laidDown({ x: 0, y: 0, ...sizeOf(copy) }, size, turned, scale);
   };
@@ -109,10 +109,4 @@ export function ontoTurned(size: Size, turned: MediaTransform): (copy: Size) => 
 /** Of whatever has one, such as a canvas. */
 function sizeOf({ width, height }: Size): Size {
   return { width, height };
-}
-
-/** The shape of a node's picture as it is stored, in any unit. */
-function uprightSize(source: CanvasNode): Size {
-  const full = picturesOf(source)?.fullSize?.(source);
-  return full?.width && full.height ? full : source.size();
 }

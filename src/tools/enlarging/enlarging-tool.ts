@@ -7,6 +7,7 @@ import { type Factor, runInlineUpscale } from './run-enlarging';
 /** Makes pictures larger on this computer. Its cards come from stored projects and templates. */
 export const enlargingTool: Tool = {
   kind: 'upscale-local',
+  withoutMarks: true,
   label: '工作台工具',
   subtitle: '直接在节点上操作',
   icon: 'upscale',

@@ -3,7 +3,7 @@ import { filled } from '../../canvas/cards/record-fields';
 import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { buttonRow, cardButton } from '../card/buttons';
-import { CARD_WIDTH, MARGIN } from '../card/measures';
+import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from '../card/measures';
 import { clearDrawing, type Drawing, dropLastStroke } from '../drawing/drawing';
 import type { DrawOp } from '../drawing/shapes';
 import { sourceOf } from '../tool-node';
@@ -35,6 +35,7 @@ export const inpaintTool: Tool<Inpainting> = {
   icon: 'inpaint',
   offered: { island: { section: 'edit', before: 'mark' }, next: { before: 'mark' } },
   layout: { top: 56, rows: 25, tail: 47 },
+  withoutMarks: true,
   read: storedInpainting,
   write: ({ vdInlineOps, vdInpaintEngine, vdInpaintModel, vdInpaintFeather }) => ({
     inlineOps: vdInlineOps,
@@ -43,6 +44,7 @@ export const inpaintTool: Tool<Inpainting> = {
   }),
   headWidth: CARD_WIDTH - 220,
   face: (card, y) => [...modelButton(card), ...areaButtons(card, y), ...featherButton(card)],
+  footerWidth: PICTURE_WIDTH - FEATHER.width - 8,
   footer: (card) => `当前：${PENS.find(([pen]) => pen === penOf(card))?.[1]} · 魔术棒请双击放大`,
   drawing,
   engine: (card) => inpaintModelOf(card)?.engineId ?? '',

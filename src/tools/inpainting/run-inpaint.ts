@@ -10,7 +10,7 @@ import { isOnPicture } from '../drawing/shapes';
 import type { EditEngine } from '../masked-edit/engines';
 import type { EditRecipe } from '../masked-edit/recipe';
 import { type MaskedEditRequest, maskedEditTask, REPAINTING } from '../masked-edit/run';
-import { saidOfMerged, sourceOf } from '../tool-node';
+import { saidOfSource, sourceOf } from '../tool-node';
 import { areaMaskDataURL } from './area-mask';
 import { type InpaintNode, inpaintModelNow } from './inpaint-card';
 
@@ -22,7 +22,7 @@ export async function runInlineInpaint(card: InpaintNode, given = '', again?: Er
   const refusal = refuseIfBusy(card);
   if (refusal) return refusal;
   const areas = card.vdInlineOps.filter(isOnPicture);
-  if (!sourceOf(card)) return refuse(saidOfMerged(card) || '找不到来源图片');
+  if (!sourceOf(card)) return refuse(saidOfSource(card) || '找不到来源图片');
   if (!areas.length) return refuse('先在节点上框选或圈选要重绘的区域');
   const option = inpaintModelNow(card);
   if (!option) return refuseWithoutKey(engineOfRecipe());
@@ -37,7 +37,7 @@ export async function runInlineInpaint(card: InpaintNode, given = '', again?: Er
 /** Has the area of an earlier try repainted once more, in the same words, by the model that the card names now. */
 export async function repaintAgain(card: InpaintNode, recipe: EditRecipe, again: ErrorNode): Promise<WorkOutcome> {
   const source = sourceOf(card);
-  if (!source) return refuse(saidOfMerged(card) || '找不到来源图片');
+  if (!source) return refuse(saidOfSource(card) || '找不到来源图片');
   const option = inpaintModelNow(card);
   if (!option) return refuseWithoutKey(engineOfRecipe());
   const { area, prompt } = recipe;

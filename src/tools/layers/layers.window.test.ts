@@ -6,6 +6,8 @@ import { loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { selection } from '../../canvas/stage/selection';
+import { fastVisualNodeRect, isWithin } from '../../canvas/stage/view/boxes';
+import { seenWorld } from '../../canvas/stage/view/on-screen';
 import { pictureURL, putNode, storePicture, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
 import { isErrorNode } from '../../orders/failed/error-node';
@@ -63,6 +65,7 @@ test('all layers of a picture come in rows of three, as one undo step; the servi
     ...Array.from({ length: 14 }, (_, n) => `家具 ${n + 2}`),
   ]);
   expect(selection()).toEqual(layers());
+  expect(layers().every((layer) => isWithin(fastVisualNodeRect(layer), seenWorld()))).toBe(true);
   const [first, second, third, fourth] = layers();
   if (!first || !second || !third || !fourth) throw new Error('there are more');
   expect([second.x() - first.x() - first.width(), third.y(), fourth.x()]).toEqual([36, first.y(), first.x()]);

@@ -6,12 +6,16 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { refuseIfBusy } from '../../canvas/stage/node-work/node-work';
 import { refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
-import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
+import { selection } from '../../canvas/stage/selection';
+import { fastVisualNodeRect, sharedBox } from '../../canvas/stage/view/boxes';
+import { bringIntoView } from '../../canvas/stage/view/fitting';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
+import { seenWorld } from '../../canvas/stage/view/on-screen';
 import { hasKey } from '../../generation/controls/ask-for-key';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { runOrders } from '../../orders/runs/run-orders';
 import { failureWords } from '../../orders/runs/tally';
+import { PROVIDERS } from '../../providers/registry/engines';
 import type { FoundLayers } from '../../providers/requests/layer-answer';
 import { decomposeLayers } from '../../providers/requests/layers';
 import { joined } from '../../shell/texts';
@@ -39,7 +43,7 @@ export async function runLayerSeparation(node: CanvasNode, again?: Again): Promi
   if (refusal) return refusal;
   // Who is asked first: it is in the log, also when the application ends before the answer.
   const engineId = ['dazevi', 'volc'].find(hasKey);
-  if (!engineId) return refuse('请先在 设置 → 引擎 配置dov或火山的 API Key');
+  if (!engineId) return refuse(`请先在 设置 → 引擎 配置${PROVIDERS.dazevi.baseURL ? 'dov或火山' : '火山'}的 API Key`);
   const prompt = again?.prompt ?? (await askWhatToSeparate());
   if (!prompt) return refused('已取消图像分层');
   say('正在调用 Seedream 图层分解…');
@@ -51,7 +55,7 @@ export async function runLayerSeparation(node: CanvasNode, again?: Again): Promi
   const source = { id: node.vdId, room: node.vdRoom ?? '' };
   const pictures: ToLayers = { step: 'layers', source, at, width: size.width };
   let by = '';
-  return runOrders({
+  const outcome = await runOrders({
     node,
     job: { busy: '正在分离这张图片的图层' },
     step: '图像分层',
@@ -91,6 +95,15 @@ export async function runLayerSeparation(node: CanvasNode, again?: Again): Promi
       failed: '图层分离失败',
     },
   });
+  showLayers(node, outcome);
+  return outcome;
+}
+
+/** Where the picture has others around it, its layers can lie out of sight: whoever still looks at it is led there. */
+function showLayers(picture: CanvasNode, { ids }: WorkOutcome): void {
+  const layers = selection().filter(({ vdId }) => ids.includes(vdId));
+  const isWaiting = picture.getStage() && sharedBox(fastVisualNodeRect(picture), seenWorld());
+  if (layers.length > 0 && isWaiting) bringIntoView([picture, ...layers]);
 }
 
 function askWhatToSeparate(): Promise<string> {

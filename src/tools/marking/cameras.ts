@@ -1,4 +1,7 @@
 import { number, text } from '../../canvas/cards/record-fields';
+import { picturesAt, sourcesAt } from '../../canvas/graph/connected';
+import { picturesGiven } from '../../canvas/graph/given-pictures';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import { clonePlain, isRecord } from '../../contract/plain';
 import { type StoredOp, storedOps } from '../drawing/shapes';
 import type { ToolFields, ToolNode } from '../tool-node';
@@ -89,20 +92,43 @@ export function withCamera({ vdMarkCameras }: Marks, changed: MarkedCamera): Mar
   return vdMarkCameras.map((camera) => (camera.sourceId === changed.sourceId ? changed : camera));
 }
 
-/** A picture comes to the others, with what was marked on it before. */
-export function addCamera(marks: Marks, sourceId: string): void {
-  const { vdMarkCameras: present, vdMarksKept: kept } = marks;
-  if (present.some((camera) => camera.sourceId === sourceId)) return;
-  const known = kept.find((camera) => camera.sourceId === sourceId);
-  marks.vdMarkCameras = [...present, known ?? normalizeMarkCamera({ sourceId }, present.length)];
-  marks.vdMarksKept = kept.filter((camera) => camera !== known);
+/**
+ * The cameras of a mark tool are the pictures that are connected to it now, in the order in which they have come. What is marked
+ * on others is kept: whoever connects them again finds it. Answers what has changed, if anything has.
+ */
+export function camerasNow(mark: MarkNode): Partial<MarkNode> | undefined {
+  const { vdMarkCameras: present, vdMarksKept: kept, vdSourceId } = mark;
+  const given = picturesAt(mark, 'image').map(({ vdId }) => vdId);
+  // Cards of earlier versions can have pictures without an edge.
+  const isThere = (id: string) => (sourcesAt(mark, 'image').length ? given.includes(id) : !!presentNode(id));
+  const own = present.map((camera) => ({ ...camera, sourceId: pictureBehind(camera.sourceId) }));
+  const staying = own.filter(({ sourceId }, place) => isThere(sourceId) && idsOf(own).indexOf(sourceId) === place);
+  const coming = given.filter((id) => !idsOf(staying).includes(id));
+  const all = [...own, ...kept];
+  const known = (id: string, place: number) =>
+    all.find(({ sourceId }) => sourceId === id) ?? normalizeMarkCamera({ sourceId: id }, place);
+  const cameras = [...idsOf(staying), ...coming].slice(0, MOST_CAMERAS).map(known);
+  const left = all.filter((camera) => !cameras.includes(camera) && isMarked(camera));
+  const shown = pictureBehind(vdSourceId);
+  const source = idsOf(cameras).includes(shown) ? shown : (idsOf(cameras)[0] ?? '');
+  const isSame =
+    JSON.stringify([idsOf(cameras), idsOf(left), source]) === JSON.stringify([idsOf(present), idsOf(kept), vdSourceId]);
+  return isSame ? undefined : { vdMarkCameras: cameras, vdMarksKept: left, vdSourceId: source };
 }
 
-/** A picture leaves the others. What is marked on it is kept. */
-export function removeCamera(marks: Marks, sourceId: string): void {
-  const leaving = marks.vdMarkCameras.find((camera) => camera.sourceId === sourceId);
-  marks.vdMarkCameras = marks.vdMarkCameras.filter((camera) => camera !== leaving);
-  if (leaving && isMarked(leaving)) marks.vdMarksKept = [...marks.vdMarksKept, leaving];
+function idsOf(cameras: readonly MarkedCamera[]): string[] {
+  return cameras.map(({ sourceId }) => sourceId);
+}
+
+/** Without any picture; what was marked is kept. */
+export function withoutCameras({ vdMarkCameras, vdMarksKept }: Marks): Partial<MarkNode> {
+  return { vdMarkCameras: [], vdMarksKept: [...vdMarksKept, ...vdMarkCameras.filter(isMarked)], vdSourceId: '' };
+}
+
+/** Earlier versions had marks on a merged card, or on a generator: they belong to the picture that it showed. */
+function pictureBehind(id: string): string {
+  const node = presentNode(id);
+  return (node && picturesGiven(node)[0]?.vdId) || id;
 }
 
 export function isMarked({ ops, own }: MarkedCamera): boolean {

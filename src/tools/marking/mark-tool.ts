@@ -1,5 +1,6 @@
 import type { Piece } from '../../canvas/cards/pieces';
 import { amount, filled } from '../../canvas/cards/record-fields';
+import { sourcesAt } from '../../canvas/graph/connected';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
@@ -14,16 +15,16 @@ import type { DrawOp } from '../drawing/shapes';
 import { sourceOf } from '../tool-node';
 import type { Tool } from '../tools';
 import {
-  addCamera,
   cameraRecord,
+  camerasNow,
   isMarked,
   type MarkedCamera,
   type MarkNode,
   type Marks,
   MOST_CAMERAS,
-  removeCamera,
   shownCamera,
   storedMarks,
+  withoutCameras,
 } from './cameras';
 import { handedOnPicture } from './marked-picture';
 import { showMarkPromptMenu } from './prompt-menu';
@@ -85,15 +86,13 @@ export const markTool: Tool<Marks> = {
   face: (mark, y) => [...cameraTabs(mark), ...penButtons(mark, y), ...requestButtons(mark, y + 33)],
   footer: () => '共用要求自动应用；本机位补充优先',
   drawing: markDrawing,
-  inputAdded(mark, { from, port }) {
-    if (port === 'image') addCamera(mark, from);
+  inputAdded(mark, { port }) {
+    if (port === 'image') Object.assign(mark, camerasNow(mark));
   },
-  inputRemoved(mark, { from, port }) {
+  inputRemoved(mark, { port }) {
     if (port !== 'image') return undefined;
     const { vdMarkCameras, vdMarksKept, vdSourceId } = mark;
-    removeCamera(mark, from);
-    const [next] = mark.vdMarkCameras;
-    if (vdSourceId === from && next) mark.vdSourceId = next.sourceId;
+    Object.assign(mark, sourcesAt(mark, 'image').length ? camerasNow(mark) : withoutCameras(mark));
     return { putBack: (again) => Object.assign(again, { vdMarkCameras, vdMarksKept, vdSourceId }) };
   },
   cameras: ({ vdMarkCameras }) => vdMarkCameras.map(({ sourceId }) => sourceId),

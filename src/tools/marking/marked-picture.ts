@@ -1,15 +1,11 @@
-import type Konva from 'konva';
-import { mergedPicture } from '../../canvas/kinds/groups/group-node';
-import { turnedSize } from '../../canvas/stage/media/decoding/baking';
-import { mediaOutputCacheKey, readShownPicture, takeOriginal } from '../../canvas/stage/media/outputs';
-import { canvasOf, loadDataURLImage, type Size } from '../../canvas/stage/media/pictures';
+import { mediaOutputCacheKey, takeOriginal } from '../../canvas/stage/media/outputs';
+import { canvasOf, loadDataURLImage } from '../../canvas/stage/media/pictures';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { MadePicture } from '../../canvas/stage/node-kinds';
-import { nodeById } from '../../canvas/stage/node-list';
-import { projectScope } from '../../canvas/stage/project-scope';
 import { asDataURL } from '../../shell/workers/off-screen';
 import { unitOn } from '../card/measures';
 import { paintOps } from '../drawing/painting';
-import { isOnPicture, ontoCopies, ontoTurned } from '../drawing/shapes';
+import { isOnPicture, ontoCopies } from '../drawing/shapes';
 import type { ToolFields } from '../tool-node';
 import { type MarkedCamera, type Marks, shownCamera } from './cameras';
 
@@ -18,12 +14,6 @@ const EDGE = 2048;
 
 /** In pixels of the marked picture: marks are to be seen also where it is small. */
 const THINNEST = 1;
-
-interface Source {
-  read(): Promise<string>;
-  /** Leads from the parts of the stored picture to a copy that was read. */
-  onto(copy: Size): Konva.Transform;
-}
 
 /** Each list of marks is made once and never changed. */
 const versions = new WeakMap<object, number>();
@@ -37,10 +27,11 @@ export async function markedImageDataURL(
   { sourceId, ops }: MarkedCamera,
   { vdPreviewHeight }: Pick<ToolFields, 'vdPreviewHeight'>,
 ): Promise<string> {
-  const source = takeSource(sourceId);
+  const source = presentNode(sourceId);
   if (!source) throw new Error('机位来源图片已不存在');
-  const { read, onto } = source;
-  const picture = await read();
+  const onto = ontoCopies(source);
+  const read = takeOriginal(source, EDGE);
+  const picture = (await read()) || (await read());
   if (!picture) throw new Error('机位来源图片读取失败');
   const canvas = canvasOf(await loadDataURLImage(picture));
   const pen = canvas.getContext('2d');
@@ -54,30 +45,11 @@ export async function markedImageDataURL(
 
 /** What others get of a mark tool: the picture on its card, with its marks. */
 export function handedOnPicture(mark: ToolFields & Marks): MadePicture | undefined {
-  const [look, camera] = [lookOf(mark.vdSourceId), shownCamera(mark)];
-  if (!look || !camera) return undefined;
-  return { version: `${look} ${versionOf(camera.ops)}`, make: () => markedImageDataURL(camera, mark) };
-}
-
-/** Another one for every other look of a picture; empty where there is none. */
-function lookOf(id: string): string {
-  const node = nodeById(id);
-  if (node) return mediaOutputCacheKey(node, EDGE);
-  const { source = '', turned } = mergedPicture(id) ?? {};
-  return source && JSON.stringify([source, turned]);
-}
-
-/** A picture as it is seen now, on the canvas or merged into a card. */
-function takeSource(id: string): Source | undefined {
-  const node = nodeById(id);
-  if (node) return { read: takeOriginal(node, EDGE), onto: ontoCopies(node) };
-  const [merged, scope] = [mergedPicture(id), projectScope()];
-  if (!merged?.source || !scope) return undefined;
-  const { source, turned, size } = merged;
+  const [source, camera] = [presentNode(mark.vdSourceId), shownCamera(mark)];
+  if (!source || !camera) return undefined;
   return {
-    read: () => readShownPicture(scope, { source, ...turned }, EDGE),
-    // Where nobody has noted its shape, the copy has it: such pictures are turned by right angles.
-    onto: (copy) => ontoTurned(size ?? turnedSize(copy, turned.rotation), turned)(copy),
+    version: `${mediaOutputCacheKey(source, EDGE)} ${versionOf(camera.ops)}`,
+    make: () => markedImageDataURL(camera, mark),
   };
 }
 

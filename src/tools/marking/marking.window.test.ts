@@ -5,11 +5,13 @@ import { setSelection } from '../../canvas/editing/selection/selection';
 import { removeEdges } from '../../canvas/graph/edge-changes';
 import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
 import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
-import { isGroupNode, mergedHandedOn } from '../../canvas/kinds/groups/group-node';
+import { isGroupNode } from '../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { undo } from '../../canvas/stage/history/history';
+import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
 import { loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { colorAt } from '../../canvas/stage/media/test-photographs';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
@@ -171,7 +173,7 @@ test('a copy is connected with merged pictures, too, and a merged card still han
 
   setSelection([card, photo]);
   hands.press('Q');
-  const picture = await loadDataURLImage((await mergedHandedOn(card.vdId)?.make()) ?? '');
+  const picture = await loadDataURLImage(await mediaOutputDataURL(presentNode(card.vdId)));
   expect([colorAt(picture, 0.5, 0.5), colorAt(picture, 0.5, 0.25)]).toEqual(['r', 'b']);
 });
 

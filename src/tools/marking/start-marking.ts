@@ -2,13 +2,14 @@ import { fedBy } from '../../canvas/graph/connected';
 import { followMutations } from '../../canvas/stage/after-mutation';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { workOn } from '../../canvas/stage/node-work/node-work';
+import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { showStatus } from '../../generation/generator/changes';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { registerGeneratorInputs } from '../../generation/inputs';
 import { registerMarkTool } from '../../generation/results/continue-mark';
 import { createToolNode } from '../create-tool';
 import { registerTool, registerToolEditor } from '../tools';
-import { isMarked, isMarkNode, type Marks, markCameraInstruction } from './cameras';
+import { camerasNow, isMarked, isMarkNode, type Marks, markCameraInstruction } from './cameras';
 import { openMarkEditor } from './editor/open-editor';
 import { markTool } from './mark-tool';
 import { markedImageDataURL } from './marked-picture';
@@ -39,9 +40,14 @@ export function startMarking(): void {
   followMutations('labels', tellGenerators);
 }
 
-/** A generator whose marks have changed says so until it runs. What was said on the card no longer holds. */
+/**
+ * The pictures of a mark tool follow what is connected to it. A generator whose marks have changed says so until it runs. What
+ * was said on the card no longer holds.
+ */
 function tellGenerators(): void {
   for (const mark of canvasNodes().filter(isMarkNode)) {
+    const now = camerasNow(mark);
+    if (now) redrawAround([mark], () => Object.assign(mark, now));
     const { vdMarkCameras, vdMarkSharedPrompt } = mark;
     const before = told.get(mark);
     told.set(mark, { vdMarkCameras, vdMarkSharedPrompt });

@@ -1,7 +1,9 @@
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
+import { standInFor } from '../../canvas/graph/absent-ends';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import { mediaNodeSizeForOutput, type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
@@ -48,7 +50,7 @@ const GAP = 48;
 
 const USUAL_PROMPT = '只重绘遮罩区域，未遮罩区域保持原图不变；保持原有透视、光影与材质连续。';
 const BY_MARKED_PICTURE =
-  '请只修改第一张图片中由第二张图片红色半透明区域标出的部分。未标红区域必须完全保持原图的构图、相机角度、空间结构、家具位置、光影和材质。修改要求：';
+  '请只修改第一张图片中由第二张图片红色半透明区域标出的部分。未标红区域必须完全保持原图的构图、相机角度、空间结构、家具位置、光影和材质。红色只是标记，不得留在画面中。修改要求：';
 
 /** The request in the words that go with the pictures of a way. */
 function maskedEditPrompt(request: string, route: EditRoute): string {
@@ -61,7 +63,7 @@ function maskedEditPrompt(request: string, route: EditRoute): string {
  */
 export async function runMaskedEdit(request: MaskedEditRequest): Promise<StoredEdit> {
   if (!projectScope()) throw new Error('请先打开项目');
-  const source = request.sourceId ? nodeById(request.sourceId) : activeMediaNode();
+  const source = request.sourceId ? presentNode(request.sourceId) : activeMediaNode();
   if (!source) throw new Error('请先选中一张图片');
   const task = maskedEditTask(source, editEngine(request), request);
   saveStatusText('局部重绘中…', '正在生成局部重绘结果');
@@ -118,7 +120,9 @@ export function maskedEditTask(source: CanvasNode, engine: EditEngine, request: 
       const { asked, finish } = await prepareMaskedEdit(scope, area, engine, { size, aspect });
       return { engineId, model, finish, request: { ...asked, prompt: maskedEditPrompt(prompt, route) } };
     },
-    ...(origin ? { from: origin } : { from: source, isUnseen: true, at: placeBeside(nearNode ?? source) }),
+    ...(origin
+      ? { from: origin }
+      : { from: source, isUnseen: true, at: placeBeside(nearNode ?? standInFor(source.vdId) ?? source) }),
     describe: () => ({
       label: `局部重绘 · ${[...prompt.trim()].slice(0, LABEL_LENGTH).join('')}`,
       toolKind: 'inpaint',

@@ -3,7 +3,7 @@ import { SELECT_BLUE } from '../../canvas/stage/constants';
 import { redrawNodes } from '../../canvas/stage/scene/redrawing-nodes';
 import { cardButton } from '../card/buttons';
 import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from '../card/measures';
-import { saidOfMerged, sourceOf, type ToolNode } from '../tool-node';
+import { saidOfSource, sourceOf, type ToolNode } from '../tool-node';
 import { type Tool, toolEditor } from '../tools';
 import { FRONT, type Look, nearer, pulled } from './preview/look';
 import { renderInlinePanoramaPreview, timesLonger } from './preview/painting';
@@ -31,13 +31,14 @@ export const panoramaTool: Tool<Looking> = {
   offered: { island: { section: 'improve' } },
   layout: { top: TOP, rows: 25, tail: 32 },
   previewHeight: 286,
+  withoutMarks: true,
   read: () => ({ ...fieldsOf(FRONT), vdPanoramaProjection: true }),
   write: () => ({}),
   loading: '正在载入全景预览…',
   invitation: '',
-  face: (card, y) => [...(sourceOf(card) || saidOfMerged(card) ? [] : invitation(card)), ...buttons(card, y)],
+  face: (card, y) => [...(sourceOf(card) || saidOfSource(card) ? [] : invitation(card)), ...buttons(card, y)],
   footer(card) {
-    if (!sourceOf(card)) return saidOfMerged(card) || '尚未连接全景图 · 从左侧端口接入';
+    if (!sourceOf(card)) return saidOfSource(card) || '尚未连接全景图 · 从左侧端口接入';
     return `720° 球面预览 · 滚轮缩放${toolEditor(card) ? ' · 双击进入 VR' : ''}`;
   },
   shows(card) {

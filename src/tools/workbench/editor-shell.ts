@@ -3,9 +3,10 @@ import { html, type TemplateResult } from 'lit-html';
 import { pictureName } from '../../canvas/kinds/image/image-node';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { closeButton, openDialog } from '../../shell/dialogs';
+import { askAppConfirm, closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
 import type { Command } from '../../shell/keys/commands';
+import { beginWork } from '../../shell/lasting-work';
 
 /** What an editor shows around what is edited. */
 interface Editor {
@@ -14,8 +15,8 @@ interface Editor {
   source: CanvasNode | string;
   tools(): TemplateResult;
   footer(): TemplateResult;
-  /** Whether the user may leave now: an editor with something to lose asks first. */
-  mayLeave?(): boolean | Promise<boolean>;
+  /** What would be lost with the editor now, as a sentence, or nothing: neither it nor the window closes without a question then. */
+  lost?(): string;
   /** Sees to all of that in its place, and closes the editor in the end. */
   leave?(): void;
   closed?(): void;
@@ -35,9 +36,11 @@ interface EditorShell {
 /** Fills the window with an editor. It is left by its cross, or by a press beside it, and never by a key. */
 export function makeEditor({ title, source, tools, footer, commands, closed, ...given }: Editor): EditorShell {
   const about = typeof source === 'string' ? source : aboutPicture(source);
+  const lost = () => (given.leave ? '' : (given.lost?.() ?? ''));
   const leave = async () => {
+    const message = lost();
     if (given.leave) given.leave();
-    else if ((await given.mayLeave?.()) !== false) close();
+    else if (!message || (await askAppConfirm({ title: `关闭${title}？`, message, confirmLabel: '关闭' }))) close();
   };
   const content = () => html`
     <header>
@@ -55,10 +58,17 @@ export function makeEditor({ title, source, tools, footer, commands, closed, ...
   const stage = mask.querySelector<HTMLElement>('.editor-stage');
   if (!stage) throw new Error('the editor has no stage');
   let isOpen = true;
+  const end = beginWork({
+    scope: null,
+    get lost() {
+      return lost();
+    },
+  });
 
   function close(): void {
     if (!isOpen) return;
     isOpen = false;
+    end();
     try {
       closed?.();
     } finally {

@@ -177,7 +177,7 @@ test('an installer comes from the first place that has it unchanged', async () =
 
 test('with an installer that cannot be removed, new versions are found all the same', async () => {
   mkdirSync(userDataPath(), { recursive: true });
-  symlinkSync(folder, userDataPath('updates'));
+  symlinkSync(folder, userDataPath('updates'), 'junction');
   expect((await (await start()).check()).phase).toBe('available');
 });
 

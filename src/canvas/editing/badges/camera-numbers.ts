@@ -1,9 +1,10 @@
-import { grouped } from '../../../contract/grouped';
 import { paintPieces } from '../../cards/painting';
+import { sourcesAt } from '../../graph/connected';
+import { camerasGiven } from '../../graph/given-pictures';
 import { followConnections, graphStore } from '../../graph/open-graph';
 import { followMutations } from '../../stage/after-mutation';
 import { MAX_GENERATOR_CAMERAS, SELECT_BLUE } from '../../stage/constants';
-import { type Badge, nodeKind } from '../../stage/node-kinds';
+import type { Badge } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { showNumbers } from './numbers';
 
@@ -26,20 +27,15 @@ export function startCameraNumbers(): void {
 /** The number of each camera, by its node's id. One that serves several generators keeps its first. */
 export function structureCameraAssignments(): Map<string, number> {
   const inputs = [...graphStore().edges.values()].filter(({ port }) => port === 'structure');
-  const byTarget = grouped(inputs.map(({ from, to }) => [to, from]));
   const cameras = new Map<string, number>();
-  for (const sources of byTarget.values()) {
-    for (const [place, id] of [...new Set(sources.flatMap(standsFor))].slice(0, MAX_GENERATOR_CAMERAS).entries()) {
+  for (const target of new Set(inputs.flatMap(({ to }) => nodeById(to) ?? []))) {
+    const given = sourcesAt(target, 'structure').flatMap(camerasGiven);
+    const ids = new Set(given.map(({ picture }) => picture.vdId));
+    for (const [place, id] of [...ids].slice(0, MAX_GENERATOR_CAMERAS).entries()) {
       if (!cameras.has(id)) cameras.set(id, place + 1);
     }
   }
   return cameras;
-}
-
-/** A mark tool, for one, leads to the pictures that are marked on it. */
-function standsFor(id: string): readonly string[] {
-  const node = nodeById(id);
-  return (node && nodeKind(node.vdType)?.graph?.cameras?.(node)) ?? [id];
 }
 
 function cameraBadge(camera: number): Badge {

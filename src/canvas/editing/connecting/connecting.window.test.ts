@@ -65,6 +65,28 @@ test('an edge is drawn from port to port, both ways, and taken back', async () =
   expect(edges()).toHaveLength(2);
 });
 
+test('a click beside a port selects, and connects nothing, however near the neighbour is', async () => {
+  const [photo, generator] = [
+    putCard('photo', 0, 0, 612, 408, 'variant'),
+    putCard('next', 652, 0, 612, 408, 'generator'),
+  ];
+  setView({ x: 100, y: 100, scale: 0.14 });
+  const edge = 100 + 612 * 0.14;
+  await mouse.press(edge - 6, 120);
+  await mouse.release(edge - 6, 121);
+  expect([edges(), toasts(), selection()]).toEqual([[], [], [photo]]);
+  await mouse.withShift(async () => {
+    await mouse.press(edge + 40 * 0.14 + 6, 120);
+    await mouse.release(edge + 40 * 0.14 + 6, 120);
+  });
+  expect([edges(), toasts(), selection()]).toEqual([[], [], [photo, generator]]);
+  // A hand that shakes.
+  await drag(edge - 6, 120, edge - 1, 122);
+  expect(edges()).toEqual([]);
+  await drag(edge, 128, edge + 40 * 0.14, 128);
+  expect(edges()).toEqual(['photo → next structure']);
+});
+
 test('all that is selected is connected at once, as far as it fits', async () => {
   const results = [100, 300, 500].map((y) => left('variant', y));
   right('generator', 300);

@@ -1,14 +1,16 @@
+import { addsToSelection } from '../../../shell/keys/pressed';
 import { tellIfLinesHidden } from '../../graph/edges/line-visibility';
 import { offerPorts } from '../../graph/ports/port-drawing';
-import { graphPortNearWorldPoint, type PortSide } from '../../graph/ports/ports';
-import { claimPress, registerGesture, suppressNextStageClick } from '../../stage/input/input';
+import { type GraphPort, graphPortNearWorldPoint, graphPortPoint, type PortSide } from '../../graph/ports/ports';
+import { PORT_SCREEN_H, PORT_SCREEN_W } from '../../stage/constants';
+import { claimPress, isDragged, registerGesture, suppressNextStageClick } from '../../stage/input/input';
 import type { CanvasNode } from '../../stage/node-kinds';
 import { canvasNodes } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { nodeAtClientPoint } from '../../stage/scene/hit-testing';
 import { selection } from '../../stage/selection';
 import { stage } from '../../stage/stage';
-import { clientToWorld, followView, type Point } from '../../stage/view/view';
+import { clientToWorld, followView, type Point, zoom } from '../../stage/view/view';
 import { glowAsOffered } from '../selection/glow';
 import { isComparableNode } from '../selection/selection';
 import { clearPreview, type Landing, showPreview } from './connection-preview';
@@ -16,8 +18,11 @@ import { type Beginning, canEnd, connectAll } from './pairs';
 import { connectAtPanel, markPanelInput, panelInputAt, panelNodeAt } from './panel-inputs';
 
 interface GraphDrag extends Beginning {
-  /** Where the pointer is on the page. */
+  /** Where the press was on the page, and where the pointer is. */
+  pressed: Point;
   pointer: Point;
+  /** The port itself was pressed, or the pointer has been dragged: without either, this is a click beside a port. */
+  isMeant: boolean;
 }
 
 /** What to say to whoever ends an edge at the wrong port of a node, or at none. */
@@ -41,31 +46,42 @@ export function startConnectionDrag(open: Record<PortSide, OpenMenu>): void {
   menus = open;
   claimPress('connect', ({ event, world }) => {
     // With a key held, the press is for the node: it selects more, or copies.
-    const isPlain = event.button === 0 && !(event.ctrlKey || event.metaKey || event.altKey);
+    const isPlain = event.button === 0 && !event.altKey && !addsToSelection(event);
     const port = isPlain && graphPortNearWorldPoint(world.x, world.y);
-    if (port) startGraphDrag(port.node, port.side, event);
+    if (port) startGraphDrag(port.node, port.side, event, isOn(port, world));
     return !!port;
   });
   registerGesture({ state: () => ({ graphDrag: drag !== null }), cancel: () => finishGraphDrag() });
   followView('preview', refreshSoon);
 }
 
-/** Begins an edge at a port that was pressed. When its node is selected, all that is selected takes part. */
-export function startGraphDrag(from: CanvasNode, side: PortSide, { clientX, clientY }: MouseEvent): void {
+/**
+ * Begins an edge at a port that was pressed, or at one `isMeant` only if a drag follows. When its node is selected, all
+ * that is selected takes part.
+ */
+export function startGraphDrag(from: CanvasNode, side: PortSide, press: MouseEvent, isMeant = true): void {
   finishGraphDrag();
-  suppressNextStageClick();
   const selected = selection();
   const batch = selected.includes(from) ? [from, ...selected.filter((node) => node !== from)] : [from];
-  drag = { nodes: batch, side, pointer: { x: clientX, y: clientY } };
-  const asked = batch.length > MOST_ASKED ? oneOfEachKind(batch) : batch;
-  const ends = canvasNodes().filter((end) => canEndAnywhere(asked, end, side));
-  offerPorts(ends, opposite(side));
-  glowAsOffered(ends);
+  const pressed = { x: press.clientX, y: press.clientY };
+  drag = { nodes: batch, side, pressed, pointer: pressed, isMeant: false };
+  if (isMeant) showEdge(drag);
   // Whatever the pointer comes over, the drag goes on.
   addEventListener('pointermove', follow, { capture: true });
   addEventListener('pointerup', release, { capture: true });
   addEventListener('pointercancel', giveUp, { capture: true });
   addEventListener('keydown', giveUpByKey, { capture: true });
+}
+
+/** From here on the press means an edge, and no click on what lies there. */
+function showEdge(meant: GraphDrag): void {
+  meant.isMeant = true;
+  suppressNextStageClick();
+  const { nodes: batch, side } = meant;
+  const asked = batch.length > MOST_ASKED ? oneOfEachKind(batch) : batch;
+  const ends = canvasNodes().filter((end) => canEndAnywhere(asked, end, side));
+  offerPorts(ends, opposite(side));
+  glowAsOffered(ends);
   refresh();
 }
 
@@ -106,7 +122,11 @@ function landingAt({ nodes: batch, side }: Beginning, { x, y }: Point): Landing 
   const input = side === 'out' ? panelInputAt(x, y) : undefined;
   if (input) return { input, node: input.target, fits: batch.some(isComparableNode) };
   const world = clientToWorld(x, y);
-  const port = graphPortNearWorldPoint(world.x, world.y, opposite(side)) ?? graphPortNearWorldPoint(world.x, world.y);
+  const far = (port: Point) => Math.hypot(port.x - world.x, port.y - world.y);
+  const end = graphPortNearWorldPoint(world.x, world.y, opposite(side));
+  // Seen from afar, the neighbour's port can be within reach before the pointer has gone anywhere.
+  const isReached = end && batch[0] && far(end) < far(graphPortPoint(batch[0], side));
+  const port = isReached ? end : graphPortNearWorldPoint(world.x, world.y);
   const node = port?.node ?? panelNodeAt(x, y) ?? nodeAtClientPoint(x, y)?.sceneNode;
   const fits = !!port && port.side !== side && canEndAnywhere(batch, port.node, side);
   return { port: port?.side, node, fits };
@@ -123,19 +143,33 @@ function refresh(): void {
 }
 
 function refreshSoon(): void {
-  if (drag && !frame) frame = requestAnimationFrame(refresh);
+  if (drag?.isMeant && !frame) frame = requestAnimationFrame(refresh);
 }
 
 function follow({ buttons, clientX, clientY }: PointerEvent): void {
   if (!drag) return;
   drag.pointer = { x: clientX, y: clientY };
+  if (!drag.isMeant && isDragged(drag.pressed, drag.pointer)) showEdge(drag);
   // The button was let go where no event of it came from.
   if (buttons & 1) refreshSoon();
   else finishGraphDrag();
 }
 
+/** Only a drag connects. */
 function release({ clientX, clientY }: PointerEvent): void {
-  finishGraphDrag({ x: clientX, y: clientY });
+  if (!drag) return;
+  const { pressed, side, isMeant } = drag;
+  const at = { x: clientX, y: clientY };
+  const isDrawn = isDragged(pressed, at);
+  finishGraphDrag(isDrawn ? at : undefined);
+  if (isDrawn) suppressNextStageClick();
+  else if (isMeant) say(MISSED[side].port, true);
+}
+
+/** Whether a point of the world lies on the port as it is drawn. */
+function isOn(port: GraphPort, { x, y }: Point): boolean {
+  const half = port.size / zoom() / 2;
+  return Math.abs(port.x - x) <= PORT_SCREEN_W * half && Math.abs(port.y - y) <= PORT_SCREEN_H * half;
 }
 
 function giveUp(): void {

@@ -180,12 +180,11 @@ function takeUp({ nodes, template }: Drag): DragCopies {
 }
 
 /** The user sees the nodes again, as far from where they were as they have been moved. */
-function putDown({ nodes, before, template, copies }: Drag, moved?: Point): void {
+function putDown({ nodes, template, copies }: Drag, moved?: Point): void {
   if (!template) {
     emptyHand(() => {
-      for (const [place, node] of nodes.entries()) {
-        const from = before[place];
-        if (moved && from && node.getStage()) node.position({ x: from.x + moved.x, y: from.y + moved.y });
+      for (const node of nodes) {
+        if (moved && node.getStage()) node.position({ x: node.x() + moved.x, y: node.y() + moved.y });
         showNode(node, IN_HAND);
       }
       transformer().show();

@@ -13,6 +13,8 @@ export interface GeometryRecord {
   scaleX: number;
   scaleY: number;
   rotation: number;
+  /** Its own, at that time: a picture can get another shape while it is moved. */
+  width: number;
 }
 
 /** The gesture in progress, with the moving nodes as they were when it began. */
@@ -20,13 +22,19 @@ let gesture: { before: GeometryRecord[]; showing: AbortSignal | undefined } | nu
 
 export function captureNodeGeometry({ vdId: id, attrs }: CanvasNode): GeometryRecord {
   // Not through the getters: of thousands of nodes, that takes too long.
-  const { x = 0, y = 0, scaleX = 1, scaleY = 1, rotation = 0 }: Partial<GeometryRecord> = attrs;
-  return { id, x, y, scaleX, scaleY, rotation };
+  const { x = 0, y = 0, scaleX = 1, scaleY = 1, rotation = 0, width = 0 }: Partial<GeometryRecord> = attrs;
+  return { id, x, y, scaleX, scaleY, rotation, width };
 }
 
-/** Puts each node that is on the canvas where its record says. */
-function applyGeometryRecords(records: readonly GeometryRecord[]): void {
-  for (const { id, ...attributes } of records) nodeById(id)?.setAttrs(attributes);
+/** Puts each node that is on the canvas where its record says; one that is of another width by now, around the same middle. */
+export function applyGeometryRecords(records: readonly GeometryRecord[]): void {
+  for (const { id, x, y, width, ...turned } of records) {
+    const node = nodeById(id);
+    if (!node) continue;
+    const narrower = ((width - (node.attrs.width ?? 0)) / 2) * turned.scaleX;
+    const angle = (turned.rotation * Math.PI) / 180;
+    node.setAttrs({ ...turned, x: x + narrower * Math.cos(angle), y: y + narrower * Math.sin(angle) });
+  }
 }
 
 /**
@@ -70,7 +78,7 @@ export function revertGeometryHistory(): void {
   if (gesture) applyGeometryRecords(gesture.before);
 }
 
-/** The same nodes as they are now; one that has left the canvas has not moved. */
+/** The nodes of these records as they are now; one that has left the canvas has not moved. */
 function now(records: readonly GeometryRecord[]): GeometryRecord[] {
   return records.map((record) => {
     const node = nodeById(record.id);

@@ -12,7 +12,7 @@ import {
   registerDownstreamNodes,
   registerUpstreamNodes,
 } from '../connecting/add-node-menus';
-import { activeMediaNode, selectedPictures } from '../selection/selected-media';
+import { activeMediaNode } from '../selection/selected-media';
 import { makeNode } from './make-node';
 
 type Creatable = NodeKind & { create: NodeCreation };
@@ -66,10 +66,10 @@ function entry(kind: Creatable, wanted: NewNode): AddNodeEntry {
   return { section, id: kind.type, label, icon, before, after, run: () => make(kind, wanted) };
 }
 
-/** The selected pictures that a new node gets. */
+/** The selected nodes that a new node gets. */
 function selectedFor({ create }: Creatable): CanvasNode[] {
   if (create.isMadeAlone) return [];
-  if (create.takesSeveral) return selectedPictures();
+  if (create.takesSeveral) return selection().filter((node) => create.suits?.(node) ?? true);
   const only = activeMediaNode();
   return only ? [only] : [];
 }

@@ -12,6 +12,7 @@ import { followNodeWork } from '../../stage/node-work/node-work';
 import { seenRect } from '../../stage/scene/hand';
 import { followVisibility, isCulled } from '../../stage/scene/scene-runtime';
 import { followSelection, selection } from '../../stage/selection';
+import { mount } from '../../stage/stage';
 import { panelsWorld } from '../../stage/view/panels-world';
 import { followView, rafSync, zoom } from '../../stage/view/view';
 import { fitDensity } from './density';
@@ -54,6 +55,8 @@ export function startPanels(): void {
     });
   }
   for (const moment of ['frame', 'settled'] as const) followView(moment, clearHintsSoon);
+  // The strip moves with the canvas's edge.
+  new ResizeObserver(clearHintsSoon).observe(mount());
   for (const follow of [followVisibility, followClear]) follow(rafSync);
   followPorts(() => persistentNodePanels.forEach(refreshMarks));
   followZoom(() => persistentNodePanels.forEach(refreshMarks));

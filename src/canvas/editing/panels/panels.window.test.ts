@@ -297,4 +297,10 @@ test('the strip of keys gives way to a panel that would cut it off, and comes ba
   await vi.waitFor(() => expect(covered()).toBe(true));
   setView({ x: 0, y: -300, scale: 1 });
   await vi.waitFor(() => expect(covered()).toBe(false));
+
+  // The window becomes lower.
+  const parts = [...document.querySelectorAll<HTMLElement>('#canvas-wrap, #canvas-mount')];
+  for (const part of parts) part.style.height = '360px';
+  await vi.waitFor(() => expect(covered()).toBe(true));
+  for (const part of parts) part.style.height = '600px';
 });

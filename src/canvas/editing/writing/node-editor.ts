@@ -90,8 +90,9 @@ export function openNodeEditor(node: CanvasNode, options: NodeEditorOptions): vo
   const form = editors.get(id)?.form ?? openForm(node, options);
   const field = form.querySelector<HTMLInputElement | HTMLTextAreaElement>('[autofocus]');
   field?.focus();
-  // A name is replaced, a text goes on.
+  // A name is replaced, a text goes on; a long one is seen from its beginning.
   if (field instanceof HTMLInputElement) field.select();
+  else field?.scrollTo({ top: 0 });
 }
 
 function openForm(
@@ -157,14 +158,17 @@ function openForm(
   return form;
 }
 
-/** Over the node where the user sees it, but always within the window, also when that gets smaller. */
+/** Over the node where the user sees it, but always within the window, also when that gets smaller, or the text longer. */
 function placeAt(node: CanvasNode, form: HTMLElement, above: number): void {
   const { left, top } = wrap().getBoundingClientRect();
   const { x, y, scale } = shownView();
   const box = seenRect(node);
-  const within = (wanted: number, most: string) => `max(${MARGIN}px, min(${Math.round(wanted)}px, ${most}))`;
-  form.style.left = within(left + x + box.x * scale, `100vw - ${form.offsetWidth + MARGIN_RIGHT}px`);
-  form.style.top = within(top + y + box.y * scale - above, `100vh - ${form.offsetHeight + MARGIN_BELOW}px`);
+  const [across, down] = [left + x + box.x * scale, top + y + box.y * scale - above].map(Math.round);
+  // 100% is what the panel measures itself.
+  const within = (wanted = 0, most: string) => `max(${MARGIN - wanted}px, min(0px, ${most} - ${wanted}px - 100%))`;
+  form.style.left = `${across}px`;
+  form.style.top = `${down}px`;
+  form.style.translate = `${within(across, `100vw - ${MARGIN_RIGHT}px`)} ${within(down, `100vh - ${MARGIN_BELOW}px`)}`;
 }
 
 function written(form: HTMLFormElement): Written {

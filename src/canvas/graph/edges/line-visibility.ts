@@ -1,14 +1,15 @@
+import { remember, remembered } from '../../../shell/remember';
 import { say } from '../../stage/say';
 
 const STORED = 'vd_lineshow';
 
 /** Whether the user has hidden all lines between nodes, in every project. */
 export function linesGloballyHidden(): boolean {
-  return localStorage.getItem(STORED) === '0';
+  return remembered(STORED) === '0';
 }
 
 export function storeLinesHidden(isHidden: boolean): void {
-  localStorage.setItem(STORED, isHidden ? '0' : '1');
+  remember(STORED, isHidden ? '0' : '1');
 }
 
 /** Whoever works on lines while none is shown would see nothing come of it. */

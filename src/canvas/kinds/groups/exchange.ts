@@ -3,9 +3,11 @@ import { presenceOf } from '../../editing/history/detached';
 import { restoreGraphEdges, withdrawEdges } from '../../graph/open-graph';
 import { pushUndoCommand } from '../../stage/history/history';
 import type { Taken } from '../../stage/history/places';
+import { keepForMembers, realEdges } from './group-node';
 
 /** Some nodes with all their edges. Their neighbours notice neither that these leave nor that they come back. */
 interface Side {
+  isOwn(edge: Readonly<EdgeRecord>): boolean;
   takeOff(): void;
   putBack(): void;
   dispose(): void;
@@ -13,7 +15,8 @@ interface Side {
 
 /**
  * One undo step of nodes that have come in the place of others: a card for its members, or these for the card. The ones
- * that left have been taken off. `gained` answers the edges that they have come to since then.
+ * that left have been taken off. `gained` answers the edges that they have come to since then. What a run has made of them
+ * after an undo stays connected by a redo, too.
  */
 export function pushExchange(
   left: Side,
@@ -29,8 +32,10 @@ export function pushExchange(
       restoreGraphEdges(edges);
     },
     redo() {
+      const edges = realEdges().filter((edge) => left.isOwn(edge) || now.isOwn(edge));
       left.takeOff();
       now.putBack();
+      restoreGraphEdges([...keepForMembers(edges), ...edges]);
     },
     dispose() {
       left.dispose();
@@ -44,6 +49,7 @@ export function exchangeSide(ids: ReadonlySet<string>): Side {
   const isOwn = ({ from, to }: Readonly<EdgeRecord>) => ids.has(from) || ids.has(to);
   let edges: Taken<EdgeRecord>[] = [];
   return {
+    isOwn,
     takeOff() {
       edges = withdrawEdges(isOwn);
       takeOff();

@@ -2,15 +2,14 @@ import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
 import { clonePlain, failureText } from '../../../contract/plain';
 import { number } from '../../cards/record-fields';
 import { discardNodes } from '../../editing/history/detached';
-import { isComparableNode, setSelection } from '../../editing/selection/selection';
-import { fedBy } from '../../graph/connected';
+import { setSelection } from '../../editing/selection/selection';
 import { graphConnectionPorts } from '../../graph/connection-rules';
 import { collapsedRestoreEdges } from '../../graph/core';
 import { connect, graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { afterMutation } from '../../stage/after-mutation';
 import { arriving } from '../../stage/arrivals';
 import { taken } from '../../stage/history/places';
-import { type CanvasNode, nodeKind, picturesOf } from '../../stage/node-kinds';
+import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { nodeById, nodeIndex, nodes, rebuildNodeIndex } from '../../stage/node-list';
 import { refuse, refused, type WorkOutcome } from '../../stage/node-work/work-outcome';
 import { projectScope } from '../../stage/project-scope';
@@ -25,6 +24,7 @@ import {
   type GroupNode,
   groupsOnCanvas,
   keepForMembers,
+  lastMembers,
   partFromCopies,
   proxyEdges,
   realEdge,
@@ -53,6 +53,7 @@ export async function expandCollapsedCard(card: GroupNode): Promise<WorkOutcome>
 async function expand(card: GroupNode, showing: AbortSignal): Promise<WorkOutcome> {
   partFromCopies(card);
   const { nodes: records, edges } = card.vdCollapsedTemplate;
+  const last = lastMembers(card).map(({ vdId }) => vdId);
   const { x, y } = card.position();
   const made: CanvasNode[] = [];
   const givenUp: WorkOutcome = { ending: 'cancelled', ids: [], message: '合并节点没有展开', failed: 0 };
@@ -103,7 +104,7 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<WorkOutcom
       .filter(isIn),
   );
   // Nobody has said which of the members the others are for.
-  const lost = direct.filter((edge) => edge.from !== card.vdId || !leadFrom(made, edge)).length;
+  const lost = direct.filter((edge) => edge.from !== card.vdId || !leadFrom(last, edge)).length;
   pushExchange(old, came);
   setSelection(made, true);
   const message = `已展开 ${made.length} 个节点`;
@@ -123,21 +124,17 @@ function bringBack(own: readonly EdgeRecord[], proxies: readonly EdgeRecord[]): 
 }
 
 /**
- * A line that was drawn from the card leads on from the pictures in it, as far as there is room: from those that nothing
- * else in it was made of. Answers whether any could be connected.
+ * A line that was drawn from the card leads on from the members whose pictures it has given, as far as there is room. Answers
+ * whether any could be connected.
  */
-function leadFrom(made: readonly CanvasNode[], { to, port, role }: EdgeRecord): boolean {
+function leadFrom(members: readonly string[], { to, port, role }: EdgeRecord): boolean {
   const target = nodeById(to);
-  const pictures = made.filter((node) => isComparableNode(node) || picturesOf(node)?.handedOn?.(node));
-  const ends = pictures.filter((node) => !fedBy(node).some((next) => made.includes(next)));
-  return (
-    !!target &&
-    ends.filter(
-      (picture) =>
-        graphConnectionPorts(picture, target).includes(port) &&
-        !!connect({ from: picture.vdId, to, port, role }, false),
-    ).length > 0
-  );
+  const connected = members.flatMap((id) => {
+    const source = nodeById(id);
+    const fits = source && target && graphConnectionPorts(source, target).includes(port);
+    return (fits && connect({ from: id, to, port, role }, false)) || [];
+  });
+  return connected.length > 0;
 }
 
 /** Null, and a word in the console, for what cannot be made. */

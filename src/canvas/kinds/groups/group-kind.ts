@@ -1,10 +1,19 @@
 import { KIND_TRAITS } from '../../cards/kind-traits';
 import { storedUnlessChanged } from '../../cards/stored-record';
 import { forOtherProjects } from '../../editing/copies/templates';
+import { picturesGiven } from '../../graph/given-pictures';
 import type { NodeKind } from '../../stage/node-kinds';
 import { expandCollapsedCard } from './expand';
 import { describeGroup, PREVIEW, rebuildCollapsedNode } from './group-card';
-import { coverTransform, edgesBehind, type GroupNode, mergedPictures, templateOf, withOwnMembers } from './group-node';
+import {
+  coverTransform,
+  edgesBehind,
+  type GroupNode,
+  lastMembers,
+  mergedPictures,
+  templateOf,
+  withOwnMembers,
+} from './group-node';
 
 /** One card in the place of a group of nodes. */
 export const groupKind: NodeKind<GroupNode> = {
@@ -43,7 +52,11 @@ export const groupKind: NodeKind<GroupNode> = {
       };
     },
   },
-  graph: { ...KIND_TRAITS.collapsed.graph, seenFor: edgesBehind },
+  graph: {
+    ...KIND_TRAITS.collapsed.graph,
+    seenFor: edgesBehind,
+    gives: (card) => lastMembers(card).flatMap(picturesGiven),
+  },
   words: {
     describe: ({ vdCollapsedCount: count }) => ({
       short: `合并节点 · ${count} 个节点 · 双击或按 Q 展开`,

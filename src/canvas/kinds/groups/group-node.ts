@@ -4,10 +4,13 @@ import type { Card } from '../../cards/card';
 import { number, text } from '../../cards/record-fields';
 import type { WorkflowTemplate } from '../../editing/copies/templates';
 import { collapsedBoundaryEdges, collapsedProxyEdges, collapsedRestoreEdges } from '../../graph/core';
+import { hasPicture, picturesGiven } from '../../graph/given-pictures';
 import { graphStore } from '../../graph/open-graph';
 import { taken, withTaken } from '../../stage/history/places';
 import type { MediaTransform } from '../../stage/media/pictures';
-import { type CanvasNode, type MadePicture, nodeKind, type RecordedPicture } from '../../stage/node-kinds';
+import { mediaNodeSource } from '../../stage/media/sources';
+import { recallNode } from '../../stage/merged-nodes';
+import { type CanvasNode, nodeKind, type RecordedPicture } from '../../stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex } from '../../stage/node-list';
 import type { Point } from '../../stage/view/view';
 
@@ -35,7 +38,10 @@ interface GroupFields {
 
 export type GroupNode = Card<GroupFields>;
 
+let groups: { index: typeof nodeIndex | undefined; cards: readonly GroupNode[] } = { index: undefined, cards: [] };
+
 /** A template is never changed, only replaced. */
+const members = new WeakMap<WorkflowTemplate, ReadonlyMap<string, NodeRecord>>();
 const pictures = new WeakMap<WorkflowTemplate, readonly RecordedPicture[]>();
 
 export function isGroupNode(node: CanvasNode | undefined): node is GroupNode {
@@ -68,33 +74,49 @@ export function mergedPictures({ vdCollapsedTemplate: template }: GroupNode): re
   return found;
 }
 
-/** The picture of a node that is merged into a card, as it would come back; undefined for any other node. */
-export function mergedPicture(id: string): RecordedPicture | undefined {
+/** A member as it would come back; undefined for any other node. */
+function mergedNode(id: string): CanvasNode | undefined {
+  for (const { vdCollapsedTemplate: template, vdRoom } of groupsNow()) {
+    const known = members.get(template) ?? new Map(template.nodes.map((record) => [record.id, record]));
+    members.set(template, known);
+    const record = known.get(id);
+    if (record) return recallNode(record, vdRoom);
+  }
+  return undefined;
+}
+
+/** Every card with a picture asks for them, at each drawing: they are looked for once for each list of nodes. */
+function groupsNow(): readonly GroupNode[] {
+  if (groups.index !== nodeIndex) groups = { index: nodeIndex, cards: groupsOnCanvas() };
+  return groups.cards;
+}
+
+function recalledMembers({ vdCollapsedTemplate: { nodes: members }, vdRoom }: GroupNode): CanvasNode[] {
+  return members.map((record) => recallNode(record, vdRoom));
+}
+
+function inputsOf(id: string): EdgeRecord[] {
   const card = groupOf(id);
-  const record = card && memberOf(card, id);
-  const picture = record && nodeKind(record.type)?.pictures?.recorded?.(record);
-  return picture && { ...picture, room: card?.vdRoom || picture.room };
+  const edges = card ? [...card.vdCollapsedTemplate.edges, ...card.vdCollapsedBoundaryEdges] : [];
+  return edges.filter(({ to }) => to === id);
 }
 
-/** What others get of such a node in place of its picture. */
-export function mergedHandedOn(id: string): MadePicture | undefined {
-  const card = groupOf(id);
-  const record = card && memberOf(card, id);
-  return record && nodeKind(record.type)?.pictures?.recordedHandedOn?.(record);
-}
+/** For whoever asks for a node wherever it is. */
+export const MERGED_NODES = {
+  find: mergedNode,
+  all: () => groupsNow().flatMap(recalledMembers),
+  inputs: inputsOf,
+};
 
-function memberOf({ vdCollapsedTemplate: { nodes: members } }: GroupNode, id: string): NodeRecord | undefined {
-  return members.find((member) => member.id === id);
-}
-
-/** The members with pictures of which nothing else in the group was made, by their ids. */
-export function lastPictures({ vdCollapsedTemplate: { nodes: members, edges } }: GroupNode): string[] {
-  const used = new Set(edges.map(({ from }) => from));
-  const hasPicture = (record: NodeRecord) => {
-    const kind = nodeKind(record.type)?.pictures;
-    return !!kind?.recorded?.(record).source || !!kind?.recordedHandedOn?.(record);
-  };
-  return members.flatMap((record) => (hasPicture(record) && !used.has(record.id) ? record.id : []));
+/**
+ * What a line from the card itself leads on from: the members that give pictures, and of which nothing else in the group was
+ * made. The one that the card shows comes first.
+ */
+export function lastMembers(card: GroupNode): CanvasNode[] {
+  const used = new Set(card.vdCollapsedTemplate.edges.map(({ from }) => from));
+  const last = recalledMembers(card).filter((node) => !used.has(node.vdId) && picturesGiven(node).some(hasPicture));
+  const isShown = (node: CanvasNode) => mediaNodeSource(node) === card.vdCollapsedThumb;
+  return [...last.filter(isShown), ...last.filter((node) => !isShown(node))];
 }
 
 /** The ids and the rooms of a node and, where it is a group's card, of those in whose place it stands. */

@@ -4,9 +4,8 @@ import type { NodeRecord } from '../../../contract/canvas-state';
 import { buildCard, cardRecord } from '../../cards/card';
 import { KIND_TRAITS } from '../../cards/kind-traits';
 import { captureSelectionTemplate, instantiateTemplate } from '../../editing/copies/templates';
-import { beginCreationCapture, commitCreationCapture } from '../../editing/history/creation';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../editing/history/creation';
 import { setSelection } from '../../editing/selection/selection';
-import { renameNode } from '../../editing/writing/rename';
 import { standInFor, withAbsentEnds } from '../../graph/absent-ends';
 import { fillInput, removeEdges, replaceEdges } from '../../graph/edge-changes';
 import { connect, disconnect, graphStore, restoreGraphEdges } from '../../graph/open-graph';
@@ -20,9 +19,10 @@ import { nodeReferences, setNodeReferences } from '../../stage/node-references';
 import { selection } from '../../stage/selection';
 import { type Box, fastVisualNodeRect, sharedBox } from '../../stage/view/boxes';
 import { openFreshProject, openTestNodes, toasts } from '../../test-nodes';
+import { renameNode } from '../image/rename';
 import { buildGallery } from '../image/viewer/gallery';
 import { expandCollapsedCard } from './expand';
-import { isGroupNode } from './group-node';
+import { isGroupNode, keepForMembers } from './group-node';
 import { captureWorkflowTemplate } from './workflow-template';
 
 openTestNodes();
@@ -97,6 +97,36 @@ test('nodes are merged into one card that is connected in their place, and come 
   expect(nodes).toHaveLength(2);
   expect(state().edges).toEqual(merged.edges);
 });
+
+test.each(['merging', 'expanding'])(
+  'a result that came after %s was undone stays connected when it is redone',
+  async (what) => {
+    put('photo', 0);
+    put('generator', 900, { type: 'generator' });
+    const run = beginCreationCapture();
+    await Promise.resolve();
+    choose('photo', 'generator');
+    await press();
+    if (what === 'expanding') {
+      await press();
+      await settled(2);
+    }
+    await undo();
+    put('result', 1800);
+    addToCapture(run, { vdId: 'result' });
+    const edge = { id: 'made', from: 'generator', to: 'result', port: 'source', role: 'result' };
+    restoreGraphEdges([edge, ...keepForMembers([edge])]);
+    commitCreationCapture(run);
+    await redo();
+    const card = nodes.find(({ type }) => type === 'collapsed');
+    if (card) {
+      choose(card.id);
+      await press();
+      await settled(3);
+    }
+    expect(graphStore().serialize()).toMatchObject([{ from: 'generator', to: 'result' }]);
+  },
+);
 
 test.each([
   ['the first', 0],

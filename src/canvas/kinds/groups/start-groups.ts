@@ -5,15 +5,17 @@ import { deleteEntry } from '../../editing/menus/common-entries';
 import { registerAbsentEnds } from '../../graph/absent-ends';
 import { registerKeyHint } from '../../stage/input/key-hints';
 import { registerNodeMenu } from '../../stage/menu/offers';
+import { registerMergedNodes } from '../../stage/merged-nodes';
 import { registerNodeKind } from '../../stage/node-kinds';
 import { toggleCollapseSelection } from './collapse';
 import { expandCollapsedCard } from './expand';
 import { groupKind } from './group-kind';
-import { forgetForMembers, groupOf, isGroupNode, keepForMembers } from './group-node';
+import { forgetForMembers, groupOf, isGroupNode, keepForMembers, MERGED_NODES } from './group-node';
 
 /** Lets the user merge nodes into one card, and expand it again. */
 export function startGroups(): void {
   registerNodeKind(groupKind);
+  registerMergedNodes(MERGED_NODES);
   registerAbsentEnds({ holder: groupOf, keep: keepForMembers, forget: forgetForMembers });
   registerCommand({
     id: 'collapse',

@@ -1,3 +1,4 @@
+import { standInFor } from '../../graph/absent-ends';
 import type { CanvasNode } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import type { ProjectScope } from '../../stage/project-scope';
@@ -12,7 +13,7 @@ const GAP = 48;
  */
 export function besideNode(scope: ProjectScope, node: CanvasNode, role?: string): ImageFields {
   // While the project is not on the canvas, its node is still where it was when it left.
-  const near = scope.isOpen() ? nodeById(node.vdId) : node;
+  const near = scope.isOpen() ? (nodeById(node.vdId) ?? standInFor(node.vdId)) : node;
   if (!near) return {};
   const { x, y, width } = fastVisualNodeRect(near);
   const place = { x: Math.round(x + width + GAP), y: Math.round(y), room: near.vdRoom ?? '' };

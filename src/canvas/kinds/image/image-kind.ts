@@ -10,7 +10,7 @@ import { getSourcePreviewImage } from '../../stage/media/runtimes';
 import type { NodeKind } from '../../stage/node-kinds';
 import { imageBadges } from './image-badges';
 import { describeImage } from './image-description';
-import { buildImageNode, cardWidth, type ImageNode, imageMark, pictureName } from './image-node';
+import { buildImageNode, cardWidth, type ImageNode, imageMark, imageNodeOf, pictureName } from './image-node';
 import { upscaleSummary } from './upscale-texts';
 import { openLightbox } from './viewer/lightbox';
 
@@ -28,6 +28,8 @@ export const imageKind: NodeKind<ImageNode> = {
   type: 'image',
 
   build: (record, { deferMedia }) => (deferMedia || !record.src ? withPlaceholder(record) : withPicture(record)),
+
+  recall: (record) => withPlaceholder(record, imageNodeOf),
 
   write: (node) => storedUnlessChanged(node, recordOf(node)),
 
@@ -145,11 +147,11 @@ function recordOf(node: ImageNode): NodeRecord {
   };
 }
 
-function withPlaceholder(record: NodeRecord): ImageNode {
+function withPlaceholder(record: NodeRecord, make = buildImageNode): ImageNode {
   const full = recordedSize(record);
   const width = amount(record.ow) || amount(record.w) || UNKNOWN_EDGE;
   const height = amount(record.oh) || amount(record.h) || UNKNOWN_EDGE;
-  const node = buildImageNode(record, placeholderPicture(), full ?? { width, height });
+  const node = make(record, placeholderPicture(), full ?? { width, height });
   node.vdLodQuality = 'placeholder';
   if (!full) guessed.add(node);
   return asStored(node, record);

@@ -6,7 +6,7 @@ import { clonePlain } from '../../../contract/plain';
 import { amount, number, text } from '../../cards/record-fields';
 import { CARD_SHELL, cardOutline } from '../../cards/shell';
 import { NODE_CARD_H } from '../../stage/constants';
-import { displayCopy, loadDataURLImage, naturalSize, type Picture } from '../../stage/media/pictures';
+import { displayCopy, loadDataURLImage, naturalSize, type Picture, type Size } from '../../stage/media/pictures';
 import type { CanvasNode, CardMark, NodeFields } from '../../stage/node-kinds';
 import { nodes } from '../../stage/node-list';
 import { isAnchor } from '../../stage/node-references';
@@ -67,7 +67,15 @@ export function createImageNode(record: NodeRecord, picture: Picture | string): 
 }
 
 /** `full` is the size of the picture that the node stands for, where `picture` only stands in for it. */
-export function buildImageNode(record: NodeRecord, picture: Picture, full = naturalSize(picture)): ImageNode {
+export function buildImageNode(record: NodeRecord, picture: Picture, full?: Size): ImageNode {
+  const node = imageNodeOf(record, picture, full);
+  layers().main.add(node);
+  nodes.push({ id: node.vdId, type: 'image', sceneNode: node, src: node.vdSrc });
+  return node;
+}
+
+/** A picture's node without a place on the canvas. `full` is as in `buildImageNode`. */
+export function imageNodeOf(record: NodeRecord, picture: Picture, full = naturalSize(picture)): ImageNode {
   const vdOw = amount(record.ow) || full.width;
   const vdOh = amount(record.oh) || full.height;
   const vdUpscale = normalizeUpscaleMetadata(record, { width: vdOw, height: vdOh });
@@ -82,7 +90,7 @@ export function buildImageNode(record: NodeRecord, picture: Picture, full = natu
     height: NODE_CARD_H,
     name: 'vd-node',
   });
-  const node = Object.assign(shape, {
+  return Object.assign(shape, {
     vdId: record.id,
     vdType: 'image',
     vdLabel: text(record.label),
@@ -101,9 +109,6 @@ export function buildImageNode(record: NodeRecord, picture: Picture, full = natu
     vdUpscale,
     vdStack: amount(record.stack),
   });
-  layers().main.add(node);
-  nodes.push({ id: node.vdId, type: 'image', sceneNode: node, src: node.vdSrc });
-  return node;
 }
 
 /** What a picture is called until it has a name of its own. */

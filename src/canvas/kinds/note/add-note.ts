@@ -1,8 +1,10 @@
+import { isEditableActiveElement } from '../../../shell/keys/focus';
 import { makeNode } from '../../editing/making/make-node';
 import { select } from '../../editing/selection/selection';
 import { NODE_CARD_H } from '../../stage/constants';
 import { canvasNodes, nodeById } from '../../stage/node-list';
 import { requireProject } from '../../stage/project-scope';
+import { selection } from '../../stage/selection';
 import { clampGraphNodeWorld } from '../../stage/view/on-screen';
 import { centerWorld, type Point } from '../../stage/view/view';
 import { changeNote } from './note-changes';
@@ -10,23 +12,23 @@ import { NOTE_W } from './note-face';
 import { noteKind, resultKey } from './note-kind';
 import { isNote, type NoteNode } from './note-node';
 
-/** Puts an empty note on the canvas, its upper left corner at this point of the world, or near it where it would be cut off. */
+/** Puts an empty note on the canvas where the user wants its upper left corner, or near that where it would be cut off. */
 export function addNote(at: Point): Promise<NoteNode | undefined> {
-  return addEmpty({ record: wholeInView(at) });
+  return addEmpty({ at });
 }
 
-/** The same in the middle of the view or, where something lies there, near it. */
+/** Puts an empty note into the middle of the view or, where something lies there, near it. */
 export function addNoteAtCenter(): Promise<NoteNode | undefined> {
   return addEmpty({ near: inTheMiddle() });
 }
 
-async function addEmpty({ record, near }: { record?: Point; near?: Point }): Promise<NoteNode | undefined> {
+async function addEmpty(place: { at: Point } | { near: Point }): Promise<NoteNode | undefined> {
   const scope = requireProject();
   await scope?.loaded;
   if (!scope?.isOpen()) return undefined;
   return makeNode(noteKind, {
-    record: { ...record, createdAt: Date.now(), title: '工作记录' },
-    ...(near && { near }),
+    ...place,
+    record: { createdAt: Date.now(), title: '工作记录' },
     message: '便签已创建',
     step: '创建便签',
     isLeft: true,
@@ -46,7 +48,9 @@ export function addTextResultNode(text: string, label = '', sourceId = '', toolK
     .find((note) => note.vdResultKey === key);
   if (earlier) changeNote(earlier, { vdText: answer }, '已更新画布结果节点');
   const note = earlier ?? addAnswer({ text: answer, label, source: sourceId, toolKind, resultKey: key });
-  select(note);
+  // It can come late, while the user has something else in hand: the next key could be Delete.
+  const isElsewhere = selection().some(({ vdId }) => vdId !== sourceId) || isEditableActiveElement();
+  if (!isElsewhere) select(note);
   return note;
 }
 
@@ -68,16 +72,12 @@ function addAnswer({
     },
     message: `已把结果放到画布：${title}`,
     step: '创建结果记录',
+    isLeft: true,
   });
 }
 
-/** Where a note begins that is to be seen whole, as it will be stored. */
-function wholeInView(at: Point): Point {
-  const { x, y } = clampGraphNodeWorld(at, NOTE_W, NODE_CARD_H);
-  return { x: Math.round(x), y: Math.round(y) };
-}
-
+/** Where a note begins in the middle of the view, seen whole. */
 function inTheMiddle(): Point {
   const [x, y] = centerWorld();
-  return wholeInView({ x, y });
+  return clampGraphNodeWorld({ x, y }, NOTE_W, NODE_CARD_H);
 }

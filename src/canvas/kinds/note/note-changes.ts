@@ -3,25 +3,28 @@ import { NOTE_KINDS, type NoteContent, type NoteKindName, type NoteNode, noteTas
 
 /** Writes on a note as one undo step. */
 export function changeNote(note: NoteNode, change: Partial<NoteContent>, message: string): void {
+  changeFields(note, changedContent(note, change), message);
+}
+
+/** What a note has on it after a change. */
+export function changedContent(note: NoteContent, change: Partial<NoteContent>): NoteContent {
   const { vdText, vdNoteTitle, vdNoteKind, vdNoteStatus, vdNoteTodoDone } = note;
   const content = { vdText, vdNoteTitle, vdNoteKind, vdNoteStatus, vdNoteTodoDone };
   const ticks = change.vdText === undefined ? {} : { vdNoteTodoDone: movedTicks(content, change.vdText) };
-  changeFields(note, withTicks({ ...content, ...ticks, ...change }), message);
+  return withTicks({ ...content, ...ticks, ...change });
 }
 
 /** The ticks stay with their lines, wherever these have gone; a line that was only corrected keeps its own, too. */
 function movedTicks(before: NoteContent, vdText: string): boolean[] {
   const [old, now] = [noteTaskLines(before), noteTaskLines({ vdText })];
-  const left = new Map(old.entries());
-  const found = now.map((line) => {
-    const place = [...left].find(([, text]) => text === line)?.[0];
-    if (place !== undefined) left.delete(place);
-    return place;
-  });
+  const places = new Map<string, number[]>();
+  for (const [place, line] of old.entries()) places.set(line, [...(places.get(line) ?? []), place]);
+  const found = now.map((line) => places.get(line)?.shift());
+  const left = new Set([...places.values()].flat());
   return found.map((place, line) => !!before.vdNoteTodoDone[place ?? (left.has(line) ? line : -1)]);
 }
 
-/** As many ticks as a list of things to do shows lines; other notes keep theirs for when they become a list again. */
+/** As many ticks as a list has things to do; other notes keep theirs for when they become a list again. */
 export function withTicks<Content extends NoteContent>(content: Content): Content {
   if (content.vdNoteKind !== 'todo') return content;
   return { ...content, vdNoteTodoDone: noteTaskLines(content).map((_, line) => !!content.vdNoteTodoDone[line]) };
@@ -39,6 +42,5 @@ export function switchNoteStatus(note: NoteNode): void {
 /** Ticks one of the things to do, or takes its tick back. */
 export function tickTask(note: NoteNode, line: number): void {
   const isDone = !!note.vdNoteTodoDone[line];
-  const ticks = noteTaskLines(note).map((_, place) => (place === line ? !isDone : !!note.vdNoteTodoDone[place]));
-  changeNote(note, { vdNoteTodoDone: ticks }, isDone ? '待办已恢复' : '待办已完成');
+  changeNote(note, { vdNoteTodoDone: note.vdNoteTodoDone.with(line, !isDone) }, isDone ? '待办已恢复' : '待办已完成');
 }

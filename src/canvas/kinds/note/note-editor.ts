@@ -1,8 +1,16 @@
 import { html } from 'lit-html';
 import { openNodeEditor } from '../../editing/writing/node-editor';
 import { nodeById } from '../../stage/node-list';
-import { changeNote } from './note-changes';
-import { isNote, isNoteKindName, NOTE_KIND_NAMES, NOTE_KINDS, type NoteNode } from './note-node';
+import { changedContent, changeNote } from './note-changes';
+import {
+  contentRecord,
+  isNote,
+  isNoteKindName,
+  NOTE_KIND_NAMES,
+  NOTE_KINDS,
+  type NoteContent,
+  type NoteNode,
+} from './note-node';
 
 /** Opens the panel in which a note is written. */
 export function editNote(note: NoteNode): void {
@@ -37,23 +45,29 @@ export function editNote(note: NoteNode): void {
     `,
     hint: 'Ctrl + Enter 保存',
     saveLabel: '保存',
-    draft: (record, { kind: noteKind, title, text }) => ({ ...record, noteKind, title, text }),
+    draft(record, written) {
+      const now = nodeById(id);
+      const change = isNote(now) && changeBy(now, written);
+      return change ? { ...record, todoDone: [], ...contentRecord(changedContent(now, change)) } : record;
+    },
     // What the user has left alone may have been written anew meanwhile: by a tool's later answer, or by undo.
-    save: (written, before) =>
-      commit(id, Object.fromEntries(Object.entries(written).filter(([name, value]) => value !== before[name]))),
+    save(written, before) {
+      const now = nodeById(id);
+      const own = Object.fromEntries(Object.entries(written).filter(([name, value]) => value !== before[name]));
+      const change = isNote(now) && changeBy(now, own);
+      if (change) changeNote(now, change, '便签已更新');
+    },
   });
 }
 
-function commit(id: string, { kind, title, text }: Partial<Record<string, string>>): void {
-  const note = nodeById(id);
-  if (!isNote(note)) return;
+/** What the fields make of a note; nothing where it says that already. */
+function changeBy(note: NoteNode, { kind, title, text }: Partial<Record<string, string>>): Partial<NoteContent> | null {
   const vdNoteKind = isNoteKindName(kind) ? kind : note.vdNoteKind;
   const vdNoteTitle = title === undefined ? note.vdNoteTitle : title.trim() || NOTE_KINDS[vdNoteKind];
   const vdText = text ?? note.vdText;
   const isOtherKind = vdNoteKind !== note.vdNoteKind;
-  if (!isOtherKind && vdText === note.vdText && vdNoteTitle === note.vdNoteTitle) return;
-  const ticks = isOtherKind ? { vdNoteTodoDone: [] } : {};
-  changeNote(note, { vdText, vdNoteTitle, vdNoteKind, ...ticks }, '便签已更新');
+  if (!isOtherKind && vdText === note.vdText && vdNoteTitle === note.vdNoteTitle) return null;
+  return { vdText, vdNoteTitle, vdNoteKind, ...(isOtherKind && { vdNoteTodoDone: [] }) };
 }
 
 /** From the title. */

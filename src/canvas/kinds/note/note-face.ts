@@ -3,14 +3,7 @@ import type { Tone } from '../../cards/tones';
 import { NODE_CARD_H, nodeFooterTextY, SELECT_BLUE } from '../../stage/constants';
 import { switchNoteKind, switchNoteStatus, tickTask } from './note-changes';
 import { editNote } from './note-editor';
-import {
-  hasMoreTasks,
-  NOTE_KIND_NAMES,
-  NOTE_KINDS,
-  type NoteKindName,
-  type NoteNode,
-  noteTaskLines,
-} from './note-node';
+import { NOTE_KIND_NAMES, NOTE_KINDS, type NoteKindName, type NoteNode, noteTaskLines, shownTasks } from './note-node';
 
 export const NOTE_W = 320;
 
@@ -90,10 +83,11 @@ function body({ vdText, vdNoteKind }: NoteNode): Piece {
 }
 
 function tasks(note: NoteNode): Piece[] {
-  const rows = noteTaskLines(note).flatMap((text, place) => taskRow(note, text, place));
+  const shown = shownTasks(note);
+  const rows = shown.flatMap((text, place) => taskRow(note, text, place));
   const more = '还有更多待办，双击查看全部';
   const below = { x: 42, y: BODY_Y + 202, width: 246, height: 14, text: more, tone: 'faint' } as const;
-  return hasMoreTasks(note) ? [...rows, below] : rows;
+  return noteTaskLines(note).length > shown.length ? [...rows, below] : rows;
 }
 
 function taskRow(note: NoteNode, text: string, place: number): Piece[] {

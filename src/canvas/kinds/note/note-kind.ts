@@ -9,7 +9,7 @@ import { nodeById } from '../../stage/node-list';
 import { withTicks } from './note-changes';
 import { editNote } from './note-editor';
 import { NOTE_W, noteFace } from './note-face';
-import { isNoteKindName, type NoteFields, type NoteNode } from './note-node';
+import { contentRecord, isNoteKindName, type NoteFields, type NoteNode } from './note-node';
 
 export const noteKind: NodeKind<NoteNode> = {
   ...KIND_TRAITS.note,
@@ -36,22 +36,20 @@ export const noteKind: NodeKind<NoteNode> = {
 };
 
 /** Opens the tool whose answers notes hold; without one, an answer is a note like any other. */
-let openTool: ((toolKind: string) => unknown) | undefined;
+let openTool: ((answer: NoteNode) => unknown) | undefined;
 
-/** Whoever has the tools that answer in words opens them here, for the picture that is selected. */
-export function registerAnsweringTools(open: (toolKind: string) => unknown): void {
+/** Whoever has the tools that answer in words opens them here, for the picture that the answer is about. */
+export function registerAnsweringTools(open: (answer: NoteNode) => unknown): void {
   openTool = open;
 }
 
 function openNote(note: NoteNode): void {
-  const { vdToolKind: toolKind, vdSourceId } = note;
-  const source = nodeById(vdSourceId);
-  if (!toolKind || !openTool) {
+  if (!note.vdToolKind || !openTool) {
     editNote(note);
     return;
   }
-  select(source ?? note);
-  openTool(toolKind);
+  select(nodeById(note.vdSourceId) ?? note);
+  openTool(note);
 }
 
 /** Makes the card of a note, and puts it on the canvas. */
@@ -87,13 +85,9 @@ function fieldsOf(record: NodeRecord): NoteFields {
 function recordOf(note: NoteNode): NodeRecord {
   return {
     ...cardRecord(note),
-    text: note.vdText,
+    ...contentRecord(note),
     ...filled({
       label: note.vdLabel,
-      title: note.vdNoteTitle,
-      noteKind: note.vdNoteKind,
-      status: note.vdNoteStatus,
-      todoDone: note.vdNoteTodoDone.length && note.vdNoteTodoDone,
       createdAt: note.vdNoteCreatedAt,
       toolKind: note.vdToolKind,
       source: note.vdSourceId,

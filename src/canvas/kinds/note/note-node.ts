@@ -1,4 +1,5 @@
 import type { Card } from '../../cards/card';
+import { filled } from '../../cards/record-fields';
 import type { CanvasNode } from '../../stage/node-kinds';
 
 /** What a note can be, in the order of the tabs on its card. */
@@ -29,7 +30,7 @@ export interface NoteFields extends NoteContent {
   vdLabel: string;
   /** The tool whose answer the note holds. */
   vdToolKind: string;
-  /** The same for all answers of that tool about one picture. */
+  /** Shared by all answers of that tool about one picture. */
   vdResultKey: string;
   vdSourceId: string;
 }
@@ -44,17 +45,27 @@ export function isNoteKindName(name: unknown): name is NoteKindName {
   return typeof name === 'string' && Object.hasOwn(NOTE_KINDS, name);
 }
 
+/** As it is stored. */
+export function contentRecord({ vdText, vdNoteTitle, vdNoteKind, vdNoteStatus, vdNoteTodoDone }: NoteContent): object {
+  return {
+    text: vdText,
+    ...filled({
+      title: vdNoteTitle,
+      noteKind: vdNoteKind,
+      status: vdNoteStatus,
+      todoDone: vdNoteTodoDone.length && vdNoteTodoDone,
+    }),
+  };
+}
+
 /** The things to do that a card shows. */
+export function shownTasks(note: Pick<NoteContent, 'vdText'>): string[] {
+  return noteTaskLines(note).slice(0, MOST_TASKS);
+}
+
+/** All things to do. */
 export function noteTaskLines({ vdText }: Pick<NoteContent, 'vdText'>): string[] {
-  return allTasks(vdText).slice(0, MOST_TASKS);
-}
-
-export function hasMoreTasks({ vdText }: Pick<NoteContent, 'vdText'>): boolean {
-  return allTasks(vdText).length > MOST_TASKS;
-}
-
-function allTasks(text: string): string[] {
-  return text
+  return vdText
     .split('\n')
     .map((line) => line.trim())
     .filter(Boolean);

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
+import type { NodeRecord } from '../../../contract/canvas-state';
 import { saveAllWork, unsavedProjects } from '../../../shell/lasting-work';
 import { clickOn, pointOf, textsOn } from '../../cards/test-cards';
 import { select } from '../../editing/selection/selection';
+import { withDrafts } from '../../editing/writing/node-editor';
 import { afterMutation } from '../../stage/after-mutation';
 import { historyDepth, redo, undo } from '../../stage/history/history';
 import { canvasNodes } from '../../stage/node-list';
@@ -16,7 +18,7 @@ import { setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../test-nodes';
 import { createImageNode } from '../image/image-node';
-import { addNoteAtCenter, addTextResultNode } from './add-note';
+import { addNote, addNoteAtCenter, addTextResultNode } from './add-note';
 import { editNote } from './note-editor';
 import { buildNoteGroup, noteKind, registerAnsweringTools } from './note-kind';
 import { isNote, type NoteNode } from './note-node';
@@ -89,6 +91,16 @@ test('a designer writes a note, and every step of it can be undone and redone', 
   }
 });
 
+test('a new note is seen whole, but covers no picture for that', async () => {
+  const at = { x: 700, y: 100 };
+  const places = [await addNote(at)];
+  await undo();
+  await createImageNode({ id: 'photo', type: 'image', x: 60, y: 0 }, pictureURL(612, 408));
+  afterMutation();
+  places.push(await addNote(at));
+  expect(places.map((note) => note?.position())).toEqual([{ x: 800 - 320 - 16, y: 100 }, at]);
+});
+
 test('what is pressed on a card neither selects nor drags it, and works only where it can be read', () => {
   const note = put({ noteKind: 'todo', text: '量窗洞' });
   clickOn(note, '待办');
@@ -141,6 +153,27 @@ test.each([
   expect(shown.includes('还有更多待办，双击查看全部')).toBe(hasMore);
 });
 
+test('ticks stay with their lines, also with those that a card does not show, and while they are written', async () => {
+  const lines = Array.from({ length: 9 }, (_, line) => `第 ${line}`);
+  const note = put({
+    noteKind: 'todo',
+    text: lines.join('\n'),
+    todoDone: [true, false, false, false, false, false, false, true],
+  });
+  const done = (content: NodeRecord) => {
+    const { text = '', todoDone = [] } = content as { text?: string; todoDone?: boolean[] };
+    return text.split('\n').filter((_, line) => todoDone[line]);
+  };
+  await write(note, { text: ['新的', ...lines].join('\n') });
+  expect(done(noteKind.write(note))).toEqual(['第 0', '第 7']);
+  await write(note, { text: lines.join('\n') });
+  expect(done(noteKind.write(note))).toEqual(['第 0', '第 7']);
+  editNote(note);
+  await page.getByLabelText('内容').fill(['新的', ...lines].join('\n'));
+  expect(withDrafts([noteKind.write(note)]).map(done)).toEqual([['第 0', '第 7']]);
+  await page.getByRole('button', { name: '取消' }).click();
+});
+
 test('of a whole file that was pasted into a note, only what can be seen is set', () => {
   const measured = vi.spyOn(CanvasRenderingContext2D.prototype, 'measureText');
   put({ text: 'iVBORw0KGgo'.repeat(100_000) });
@@ -168,6 +201,14 @@ test('the editor opens in the window with the keys, and is left without a change
   select(note);
   await userEvent.keyboard('{Escape}');
   expect([selection(), page.getByLabelText('内容').element()]).toMatchObject([[], { value: '原文，还没写完' }]);
+  await page.getByRole('button', { name: '取消' }).click();
+
+  // A long text has the window's height, within which the panel stays while it is written.
+  editNote(note);
+  const height = () => page.getByLabelText('内容').element().clientHeight;
+  expect(height()).toBe(138);
+  await page.getByLabelText('内容').fill('第一行\n'.repeat(60));
+  expect([height() > 300, editor()?.getBoundingClientRect()]).toMatchObject([true, { top: 12, bottom: 600 - 78 }]);
   await page.getByRole('button', { name: '取消' }).click();
 
   editNote(note);
@@ -237,7 +278,14 @@ test("a tool's answer comes beside its picture, and a later one takes its place"
   const openTool = vi.fn();
   registerAnsweringTools(openTool);
   await userEvent.keyboard('{Enter}');
-  expect([openTool.mock.calls, selection()]).toEqual([[['reverse']], [source]]);
+  expect([openTool.mock.lastCall?.[0] === first, selection()]).toEqual([true, [source]]);
+
+  // What comes late leaves the user what he has in hand.
+  addTextResultNode('暖光', '', 'photo', 'chat');
+  expect(selection().map((each) => each === source)).toEqual([false]);
+  select(first);
+  addTextResultNode('冷光', '', 'photo', 'chat');
+  expect(selection()).toEqual([first]);
 
   const [one, other] = [addTextResultNode('暖光'), addTextResultNode('冷光', '', 'gone')];
   expect([one, other].map((note) => note && isTaken(fastVisualNodeRect(note), note))).toEqual([false, false]);

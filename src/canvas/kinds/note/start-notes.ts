@@ -5,7 +5,7 @@ import { registerNodeKind } from '../../stage/node-kinds';
 import { addNote, addNoteAtCenter } from './add-note';
 import { switchNoteStatus, tickTask } from './note-changes';
 import { noteKind } from './note-kind';
-import { isNote, type NoteNode, noteTaskLines } from './note-node';
+import { isNote, type NoteNode, shownTasks } from './note-node';
 
 /** Lets the user write notes on the canvas. */
 export function startNotes(): void {
@@ -30,7 +30,7 @@ function controlEntries(note: NoteNode): NodeEntry[] {
     return [{ section: 'content', id: 'status', icon: 'check', label, run: () => switchNoteStatus(note) }];
   }
   if (vdNoteKind !== 'todo') return [];
-  return noteTaskLines(note).map((text, line) => ({
+  return shownTasks(note).map((text, line) => ({
     section: 'content',
     id: 'task',
     icon: 'check',

@@ -12,6 +12,7 @@ import { readFullSize } from './full-size';
 import { rememberedMediaOutput, rememberMediaOutput } from './output-cache';
 import {
   canvasOf,
+  isOnTheWeb,
   isPicture,
   isStoredPicture,
   loadImageElement,
@@ -51,15 +52,15 @@ const BAKING_PATIENCE = 120_000;
 export async function mediaOutputDataURL(node: Node, options: MediaOutputOptions | number = {}): Promise<string> {
   const output = await originalOutputDataURL(node, options);
   if (output || !node) return output;
-  const { resultIndex, maxEdge, quality } = mediaOutputCacheContext(node, options);
-  return bakeOriginal(shownOriginal(node, maxEdge), mediaNodeSource(node), {
+  const { resultIndex, src, maxEdge, quality } = mediaOutputCacheContext(node, options);
+  return bakeOriginal(shownOriginal(node, maxEdge), src, {
     ...mediaNodeTransform(node, resultIndex),
     maxEdge,
     quality,
   });
 }
 
-/** The same of nothing but the original: also empty when that cannot be read. */
+/** A node's picture as it leaves the canvas, from nothing but the original: also empty when that cannot be read. */
 export async function originalOutputDataURL(node: Node, options: MediaOutputOptions | number = {}): Promise<string> {
   return takeOriginal(node, options)();
 }
@@ -75,8 +76,8 @@ export function takeOriginal(node: Node, options: MediaOutputOptions | number = 
   const keep = (make: () => Promise<string>) => async () =>
     rememberedMediaOutput(key) ?? rememberMediaOutput(key, make());
   if (made) return keep(async () => bakeOriginal(await made.make(maxEdge || undefined), '', baking));
-  const [shown, projectPath] = [mediaNodeSource(node), projectScope()?.project.path];
-  return keep(async () => bakeOriginal(await readOriginal(src, projectPath), shown, baking));
+  const projectPath = projectScope()?.project.path;
+  return keep(async () => bakeOriginal(await readOriginal(src, projectPath), src, baking));
 }
 
 /** What a node shows, and how it is turned, in plain data that can be kept. */
@@ -186,11 +187,20 @@ export function mediaNodeSizeForOutput(node: CanvasNode): OutputSize {
   return outputSize(picturesOf(node)?.fullSize?.(node), mediaNodeTransform(node));
 }
 
-/** The same; what the canvas has not had to know yet is read. What the node shows is taken at once. */
+/**
+ * The size of the node's picture as it leaves the canvas at its full size; what the canvas has not had to know yet is read.
+ * What the node shows is taken at once.
+ */
 export async function readMediaNodeSize(node: CanvasNode): Promise<OutputSize> {
-  const [known, turned, source] = [mediaNodeSizeForOutput(node), mediaNodeTransform(node), mediaNodeSource(node)];
-  if (known.w || !source || !isStoredPicture(source)) return known;
-  return outputSize(await readFullSize(source).catch(() => undefined), turned);
+  const turned = mediaNodeTransform(node);
+  return outputSize(await readStoredSize(node), turned);
+}
+
+/** The size of the node's picture as it is stored; undefined where it cannot be read. */
+export async function readStoredSize(node: CanvasNode): Promise<Size | undefined> {
+  const [known, source] = [picturesOf(node)?.fullSize?.(node), mediaNodeSource(node)];
+  if ((known?.width && known.height) || !source || isOnTheWeb(source)) return known;
+  return readFullSize(source).catch(() => undefined);
 }
 
 function outputSize(full: Size | undefined, turned: MediaTransform): OutputSize {

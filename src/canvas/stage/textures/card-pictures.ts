@@ -15,8 +15,9 @@ import {
   UPRIGHT,
 } from '../media/pictures';
 import { mediaNodeSource, mediaNodeTransform } from '../media/sources';
+import { presentNode } from '../merged-nodes';
 import { type CanvasNode, type NodeFields, picturesOf } from '../node-kinds';
-import { canvasNodes, nodeById } from '../node-list';
+import { canvasNodes } from '../node-list';
 import { drawPicture, endWithPixels } from '../scene/card-drawing';
 import { redrawNodes } from '../scene/redrawing-nodes';
 import type { Box } from '../view/boxes';
@@ -31,7 +32,7 @@ export interface SeenPicture {
 
 /** What a card shows: a picture of its own, or that of a node, as the user sees it there. */
 export interface ShownPicture extends SeenPicture {
-  /** While this node is on the canvas, its picture is shown; afterwards, the one that stands beside. */
+  /** While this node is on the canvas, or merged into a card, its picture is shown; afterwards, the one that stands beside. */
   nodeId?: string;
 }
 
@@ -162,7 +163,7 @@ export function startCardPictures(): void {
 function follow(picture: CardPicture, card: CanvasNode): void {
   const { shows, keep } = picture.place;
   const shown = shows();
-  const node = nodeById(shown?.nodeId);
+  const node = presentNode(shown?.nodeId);
   const src = mediaNodeSource(node);
   if (shown && src && (src !== shown.src || !areSame(mediaNodeTransform(node), shown.turned)))
     keep?.(seenPicture(node));
@@ -187,7 +188,7 @@ export function seenPicture(node: CanvasNode | undefined): SeenPicture {
 function lookOf({ place }: CardPicture): Look {
   const shown = place.shows();
   const nodeId = shown?.nodeId ?? '';
-  const node = nodeById(nodeId);
+  const node = presentNode(nodeId);
   if (node && handsOn(node)) return { nodeId, source: `made ${nodeId} ${mediaOutputCacheKey(node)}`, turned: UPRIGHT };
   const { src = '', turned = UPRIGHT } = node && mediaNodeSource(node) ? seenPicture(node) : (shown ?? {});
   return { nodeId, source: src, turned };
@@ -199,7 +200,7 @@ function handsOn(node: CanvasNode): boolean {
 
 /** Of a node that hands on another picture than its own. */
 function readHandedOn({ place }: CardPicture, pixels: number): Promise<Picture> | undefined {
-  const node = nodeById(place.shows()?.nodeId);
+  const node = presentNode(place.shows()?.nodeId);
   if (!node || !handsOn(node)) return undefined;
   const output = mediaOutputDataURL(node, Number.isFinite(pixels) ? pixels : 0);
   return output.then(async (address) => {
@@ -212,7 +213,7 @@ function readHandedOn({ place }: CardPicture, pixels: number): Promise<Picture> 
 
 /** Nothing is read for it: no picture on a card is sharper than a thumbnail unless its node knows that there is more. */
 function originalSize({ place }: CardPicture): Size {
-  const node = nodeById(place.shows()?.nodeId);
+  const node = presentNode(place.shows()?.nodeId);
   const size = node && !handsOn(node) ? picturesOf(node)?.fullSize?.(node) : undefined;
   return size ?? { width: 0, height: 0 };
 }

@@ -39,7 +39,7 @@ export function bringIntoView(wanted: readonly CanvasNode[]): void {
   if (bounds) bringPlaceIntoView(bounds);
 }
 
-/** The same for a part of the world where there may be nothing yet. */
+/** Shows a part of the world where there may be nothing yet, unless all of it is seen already. */
 export function bringPlaceIntoView(place: Box): void {
   if (!isWithin(place, besidePanel(seenWorld()))) fitTo(place);
 }
@@ -78,7 +78,10 @@ export function focusNode({ sceneNode }: NodeEntry): void {
   );
 }
 
-/** The same for a node's scene object; nothing when it is none of the canvas's nodes. */
+/**
+ * Brings a node to the middle of the view by its scene object, as `focusNode` does; nothing when it is none of the canvas's
+ * nodes.
+ */
 export function focusCanvasNode(node: CanvasNode): void {
   const entry = nodeIndex.get(node.vdId);
   if (entry?.sceneNode === node) focusNode(entry);

@@ -1,14 +1,15 @@
-import { graphInputNodesForPort } from '../../../canvas/graph/connected';
-import { isGroupNode, lastPictures } from '../../../canvas/kinds/groups/group-node';
+import { graphInputNodesForPort, sourcesAt } from '../../../canvas/graph/connected';
+import { picturesGiven } from '../../../canvas/graph/given-pictures';
+import { isGroupNode } from '../../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
+import { presentNode } from '../../../canvas/stage/merged-nodes';
 import type { CanvasNode, LostInput } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import type { EdgeRecord } from '../../../contract/canvas-state';
-import { standsFor } from '../../../generation/newest-results';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
 import { storedContext } from '../../../generation/results/generation-context';
-import { layoutItemFromMember, layoutItemFromNode } from '../config/items';
+import { layoutItemFromNode } from '../config/items';
 import { type LayoutConfig, type LayoutItem, layoutConfigDefaults, usualColumns } from '../config/layout-config';
 import { presentLayout } from '../plan/book';
 import { mergedBook } from '../plan/merged-book';
@@ -37,14 +38,9 @@ export function bookOf(from: readonly CanvasNode[]): LayoutConfig {
 
 /** What a node gives to a book: its picture; those of a generator's latest run; those that are merged into a card. */
 function itemsOf(from: string): LayoutItem[] {
-  const source = nodeById(from);
-  if (isGroupNode(source)) {
-    return lastPictures(source).flatMap((id) => {
-      const item = layoutItemFromMember(id);
-      return item ? { ...item, fedBy: from } : [];
-    });
-  }
-  return (source ? standsFor(source).toSorted(byCamera) : []).flatMap((node) => {
+  const source = presentNode(from);
+  const given = picturesGiven(source);
+  return (isGroupNode(source) ? given : given.toSorted(byCamera)).flatMap((node) => {
     const item = layoutItemFromNode(node);
     return item ? { ...item, ...(node !== source && { fedBy: from }) } : [];
   });
@@ -65,12 +61,14 @@ export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolea
   return added.length > 0;
 }
 
-/** What the generators that feed a book have made since comes into it. The run is the undo step. */
+/** What the generators and tools that feed a book have made since comes into it. The run is the undo step. */
 export function takeResults(card: LayoutNode): void {
   const { vdLayout: layout } = card;
   const { items: present } = presentLayout(card);
-  const inputs = graphInputNodesForPort(card, 'media');
-  const runs = inputs.filter(({ vdType }) => vdType === 'generator').map(({ vdId }) => itemsOf(vdId));
+  const makers = sourcesAt(card, 'media').filter(
+    (source) => !isGroupNode(source) && picturesGiven(source)[0] !== source,
+  );
+  const runs = makers.map(({ vdId }) => itemsOf(vdId));
   const dropped = layout.dropped ?? leftOutOf(runs, present);
   const added = missing(runs.flat(), present).filter(({ sourceNodeId = '' }) => !dropped.includes(sourceNodeId));
   const isNoted = layout.dropped !== undefined || dropped.length === 0;

@@ -1,9 +1,7 @@
-import { mergedHandedOn, mergedPicture } from '../../../canvas/kinds/groups/group-node';
 import { isImageNode, pictureName, UNNAMED_PICTURE } from '../../../canvas/kinds/image/image-node';
+import { presentNode } from '../../../canvas/stage/merged-nodes';
 import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
-import { nodeById } from '../../../canvas/stage/node-list';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
-import { isUpright } from '../../../contract/turned';
 import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { isPlainName } from '../../plain-names';
 import type { LayoutConfig, LayoutItem } from './layout-config';
@@ -24,27 +22,10 @@ export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutI
   return { sourceNodeId: node.vdId, ...seen, label: nameOf(node) || UNNAMED, room: toldRoom(node.vdRoom) };
 }
 
-/** The same of a node that is merged into a card. Where only a tool has named it, it is called as `before`. */
-export function layoutItemFromMember(
-  sourceNodeId: string,
-  before: Pick<LayoutItem, 'label' | 'room'> = { label: UNNAMED, room: '' },
-): LayoutItem | undefined {
-  const picture = mergedPicture(sourceNodeId);
-  if (!picture?.source) return mergedHandedOn(sourceNodeId) && { ...before, sourceNodeId, src: '' };
-  return {
-    sourceNodeId,
-    src: picture.source,
-    turned: isUpright(picture.turned) ? undefined : picture.turned,
-    label: ownName(picture.label) || before.label,
-    room: toldRoom(picture.room),
-  };
-}
-
 /** A book with its pictures as they are on the canvas now: turned, renamed, with another result chosen. */
 export function withCurrentItems(layout: LayoutConfig): LayoutConfig {
   const items = layout.items.map((item) => {
-    const node = nodeById(item.sourceNodeId);
-    const now = node ? layoutItemFromNode(node) : layoutItemFromMember(item.sourceNodeId ?? '', item);
+    const now = layoutItemFromNode(presentNode(item.sourceNodeId));
     return { ...item, ...now, room: toldRoom((now ?? item).room) };
   });
   return { ...layout, items };
@@ -69,7 +50,7 @@ export function captionOf({ label, room }: Pick<LayoutItem, 'label' | 'room'>): 
 /** What the user calls a picture, whatever tools have made of it since: they work on copies, and name these anew. */
 function nameOf(node: CanvasNode, copies: readonly CanvasNode[] = []): string {
   const name = (isImageNode(node) ? pictureName(node) : (node.vdLabel ?? '')).trim();
-  const original = MADE_BY_TOOL.test(name) ? nodeById(node.vdSourceId) : undefined;
+  const original = MADE_BY_TOOL.test(name) ? presentNode(node.vdSourceId) : undefined;
   if (original && picturesOf(original)?.isMedia && !copies.includes(original)) {
     return nameOf(original, [...copies, node]);
   }

@@ -1,8 +1,8 @@
 import { graphInputNodesForPort } from '../../../canvas/graph/connected';
-import { isOnCanvas, mergedHandedOn } from '../../../canvas/kinds/groups/group-node';
+import { isOnCanvas } from '../../../canvas/kinds/groups/group-node';
 import { takeOriginal } from '../../../canvas/stage/media/outputs';
+import { presentNode } from '../../../canvas/stage/merged-nodes';
 import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
-import { nodeById } from '../../../canvas/stage/node-list';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import type { SeenPicture } from '../../../canvas/stage/textures/card-pictures';
 import type { Point } from '../../../canvas/stage/view/view';
@@ -68,11 +68,8 @@ export function takeBook(node: BookNode, layout = presentLayout(node)): Book {
 function pictureOf(item: LayoutItem, place: number, softs: readonly SoftConfig[]): BookPicture {
   const { src, turned, sourceNodeId } = item;
   const name = captionOf(item) || `第 ${place + 1} 张图片`;
-  const node = nodeById(sourceNodeId);
-  if (!node) {
-    const merged = src ? undefined : mergedHandedOn(sourceNodeId ?? '');
-    return { src, turned, name, ...(merged && { make: () => merged.make(), version: merged.version }) };
-  }
+  const node = presentNode(sourceNodeId);
+  if (!node) return { src, turned, name };
   const marks = softs
     .flatMap(({ items }) => items.flatMap((piece) => placesOn(node, piece)))
     .map(([x1, y1, x2, y2]) => ({ x: (x1 + x2) / 2, y: (y1 + y2) / 2 }));

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { guard } from 'lit-html/directives/guard.js';
+import { SET_UP_VISION } from '../../../providers/vision';
 import { guarded } from '../../../shell/guarded';
 import { repeat } from '../../../shell/repeat';
 import { exportSoftList } from '../exporting';
@@ -23,7 +24,7 @@ export function editorTools(editing: Editing): TemplateResult {
     <span class="editor-gap"></span>
     ${visionModelList({
       name: '识别模型',
-      tip: target ? ABOUT_MODELS : '请先在设置 → 引擎配置dov、OpenAI 或 DeepSeek',
+      tip: target ? ABOUT_MODELS : `请先在设置 → 引擎${SET_UP_VISION}`,
       target,
       change,
     })}

@@ -1,6 +1,7 @@
 import type { MediaTransform, Size } from '../../../canvas/stage/media/pictures';
-import { isRecord, parseJSON } from '../../../contract/plain';
+import { isRecord } from '../../../contract/plain';
 import { NoWordsLeft } from '../../../providers/requests/chat';
+import { completeObjects, countedIn, numberIn } from '../../../providers/requests/found-objects';
 import { newSoftItem, type SoftItem, softItemBox } from '../items';
 
 /** A rendering that a model has looked at, as large as it was sent. */
@@ -10,15 +11,6 @@ export interface LookedAt extends Size {
   /** Its file, if it has one. */
   file?: string;
 }
-
-/** Scales that models use for shares, beside that of 0 to 1: percent, and thousandths. Beyond them, they count pixels. */
-const SCALES = [100, 1000];
-
-/** No piece lies within more objects; each of those is read with all that it holds. */
-const DEEPEST = 10;
-
-/** What is no more than that is meant to lie within the picture. */
-const OVER_THE_EDGE = 1.5;
 
 /**
  * The pieces that a model has found, whatever stands around them: also those of an answer that was cut off. Prices, brands
@@ -31,9 +23,7 @@ export function parseSoftExtraction(answer: string, pictures: readonly LookedAt[
     if (isCutOff) throw new NoWordsLeft('service', '模型输出被截断，请减少图片数量后重试', true);
     throw new Error(/\[\s*]/.test(answer) ? '没有识别到明确的软装项目' : '模型没有返回可识别的软装清单');
   }
-  // They are counted from 1, as they are called in the question; some count from 0 all the same.
-  const first = named.some(({ image }) => numberIn(image) === 0) ? 0 : 1;
-  const scale = scaleOf(named.flatMap(({ box }) => (Array.isArray(box) ? box.map(Number) : [])));
+  const { first, scale } = countedIn(named);
   return named.map(({ name, category, material, color, note, description, qty, image, box }) => {
     const place = pictures.length === 1 ? 0 : numberIn(image) - first;
     const picture = pictures[place];
@@ -53,43 +43,6 @@ export function parseSoftExtraction(answer: string, pictures: readonly LookedAt[
   });
 }
 
-/** A text ends where JSON goes on behind it. A comma behind the last of several is one too many. */
-const PART = /(?<quoted>"(?:\\.|[^\\]){0,2000}?"(?=\s*(?:[,:\]}]|$)))|(?<surplus>,(?=\s*[\]}]))/sy;
-
-/** Every object that is whole, and whether the text ends within one. */
-function completeObjects(text: string) {
-  const objects: Record<string, unknown>[] = [];
-  /** What has been read of each object that is open, the outermost first. */
-  const open: string[] = [];
-  for (let at = 0; at < text.length; ) {
-    PART.lastIndex = at;
-    const { quoted = null, surplus = null } = (open.length > 0 && PART.exec(text)?.groups) || {};
-    const part = quoted ?? surplus ?? text.charAt(at);
-    at += part.length;
-    if (part === '{') open.push('');
-    if (open.length === 0 || surplus) continue;
-    open.push(open.pop() + (quoted ? requoted(quoted) : part));
-    if (part !== '}') continue;
-    const whole = open.pop() ?? '';
-    const object = open.length < DEEPEST ? parseJSON(whole) : null;
-    if (isRecord(object)) objects.push(object);
-    if (open.length > 0) open.push(open.pop() + whole);
-  }
-  return { objects, isCutOff: open.length > 0 || text.lastIndexOf('[') > text.lastIndexOf(']') };
-}
-
-/** Quotation marks and line breaks within a text, which models write as they are, take the form that they have in JSON. */
-function requoted(quoted: string): string {
-  const words = quoted.slice(1, -1).replace(/\\.|"/gs, (sign) => (sign === '"' ? '\\"' : sign));
-  return `"${words.replace(/\s/g, ' ')}"`;
-}
-
-/** What all boxes of an answer count in: what is 1 for it; 0 for pixels. */
-function scaleOf(values: readonly number[]): number {
-  const most = Math.max(0, ...values.filter(Number.isFinite));
-  return most <= OVER_THE_EDGE ? 1 : (SCALES.find((scale) => most <= scale) ?? 0);
-}
-
 function inShares(box: unknown, { width, height }: Size, scale: number): unknown {
   if (!Array.isArray(box)) return null;
   return box.map((value, place) => Number(value) / (scale || (place % 2 ? height : width)));
@@ -98,11 +51,6 @@ function inShares(box: unknown, { width, height }: Size, scale: number): unknown
 /** Some models sort what they have found by rooms, which have names, too. */
 function isRoom(object: Record<string, unknown>): boolean {
   return Object.values(object).some((value) => Array.isArray(value) && value.some(isRecord));
-}
-
-/** Also of "2 把" and "效果图 2"; not a number without any. */
-function numberIn(value: unknown): number {
-  return Number(/\d+(?:\.\d+)?/.exec(String(value))?.[0] ?? Number.NaN);
 }
 
 function textOf(value: unknown): string {

@@ -1,4 +1,5 @@
-import { withMembers } from '../../../canvas/kinds/groups/group-node';
+import { isComparableNode } from '../../../canvas/editing/selection/selection';
+import { isGroupNode, withMembers } from '../../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { captureSpaceState, pushSpaceCommand } from '../../../canvas/stage/history/space-history';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
@@ -19,7 +20,8 @@ export function applyRoomToSelection(listed: readonly CanvasNode[], room: string
   const results = canvasNodes().filter((node) => isVariantNode(node) && ids.has(node.vdSourceId));
   const moving = new Set([...listed, ...results]);
   const [only = ''] = left;
-  const staying = canvasNodes().filter((node) => !moving.has(node));
+  // Cards of materials or generators have a room, too, and nothing to do with its reference.
+  const staying = canvasNodes().filter((node) => !moving.has(node) && (isComparableNode(node) || isGroupNode(node)));
   const isLeftEmpty = !staying.flatMap(withMembers).some((node) => node.room === only);
   if (left.size === 1 && isLeftEmpty) moveReference(only, room);
   redrawAround(moving, () => {

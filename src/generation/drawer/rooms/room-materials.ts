@@ -1,11 +1,14 @@
+import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import type { Point } from '../../../canvas/stage/view/view';
 
-/** What the feature that keeps the materials of rooms does for the panel of a room. */
+/** What the feature that keeps the materials of rooms does for the recipe panel. */
 interface RoomMaterials {
   /** How many materials of a room are named. */
   count(room: string): number;
-  /** Shows them; their node is made at `at` where the room has none yet. */
-  open(room: string, at: Point): unknown;
+  /** Shows them; their node is made near a point where the room has none yet. */
+  open(room: string, near: Point): unknown;
+  /** The room for whose materials a picture stands, by a line to their node; undefined without any. */
+  seenIn(picture: CanvasNode): string | undefined;
 }
 
 let registered: RoomMaterials | undefined;

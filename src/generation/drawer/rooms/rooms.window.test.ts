@@ -10,9 +10,11 @@ import { nodeReferences, setNodeReferences } from '../../../canvas/stage/node-re
 import { currentRoom, setCurrentRoom } from '../../../canvas/stage/state-sections';
 import { openFreshProject, openTestNodes, toasts } from '../../../canvas/test-nodes';
 import { part } from '../../../shell/page-elements';
+import { buildGeneratorGroup } from '../../generator/generator-node';
 import { startVariants } from '../../variants/start-variants';
 import { rebuildVariant } from '../../variants/variant-card';
 import { applyRoomToSelection } from './assigning';
+import { registerRoomMaterials } from './room-materials';
 import { styleNodeFor } from './room-references';
 import { spaceBlock } from './space-block';
 
@@ -48,6 +50,7 @@ function shown(...ids: string[]): string {
 
 test('a picture takes its results along, and the last one its room’s reference; an undo brings the rooms back', async () => {
   const before = nodeReferences();
+  buildGeneratorGroup({ id: 'words', type: 'generator', textOnly: true, room: '客厅' });
   applyRoomToSelection([node('living')], '书房');
   expect(roomsOf('living', 'made', 'other', 'earlier')).toEqual(['书房', '书房', '客厅', '客厅']);
   expect([currentRoom(), nodeReferences(), toasts()]).toEqual(['书房', before, ['已设置空间：书房（1 张）']]);
@@ -86,6 +89,14 @@ test('a result goes by its room’s reference, else by the anchor, and never by 
   ]);
   setNodeReferences({ anchor: 'bedroom', rooms: { 客厅: { nodeId: 'gone' } } });
   expect(styleNodeFor(node('living'))?.vdId).toBe('bedroom');
+});
+
+test('the panel says which materials go along with a picture', () => {
+  const connected = new Map([['living', '茶室']]);
+  const count = (room: string) => ({ 客厅: 5, 茶室: 2 })[room] ?? 0;
+  registerRoomMaterials({ count, open: () => {}, seenIn: ({ vdId }) => connected.get(vdId) });
+  expect(shown('living')).toMatch(/材质基准 · 2 项(?!.*生成时才会使用)/);
+  expect(shown('other')).toMatch(/材质基准 · 5 项.*生成时才会使用/);
 });
 
 test('the panel says what the room’s results go by, and lets it go', () => {

@@ -82,9 +82,13 @@ function referenceRow({ room, reference, isUnassigned }: RoomFacts): TemplateRes
   `;
 }
 
-function materialRow(room: string, near: CanvasNode): TemplateResult | typeof nothing {
+/** The materials that go along with the picture, or those that would if it were connected with their node. */
+function materialRow(ownRoom: string, near: CanvasNode): TemplateResult | typeof nothing {
   const materials = roomMaterials();
   if (!materials) return nothing;
+  const connected = materials.seenIn(near);
+  const room = connected ?? ownRoom;
+  const count = materials.count(room);
   const open = () => {
     const { x, y, width } = fastVisualNodeRect(near);
     if (room) materials.open(room, { x: x + width + GAP, y });
@@ -92,8 +96,9 @@ function materialRow(room: string, near: CanvasNode): TemplateResult | typeof no
   };
   return html`
     <div class="room-row">
-      <p>材质基准 · ${materials.count(room)} 项</p>
+      <p>材质基准 · ${count} 项</p>
       <button id="room-material-node" class="button" type="button" @click=${open}>材质节点</button>
     </div>
+    ${count > 0 && connected === undefined ? html`<p class="note">把图片连到材质节点后，生成时才会使用</p>` : nothing}
   `;
 }

@@ -3,12 +3,13 @@ import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { say } from '../../../canvas/stage/say';
 import type { GenerateOptions } from '../../../providers/requests/generate-options';
 import { logBoot } from '../../../shell/boot-log';
-import { materialConnectionRoom, materialsOf } from '../../connected';
+import { materialsOf } from '../../connected';
 import { recipePrompt } from '../../prompts/recipe-prompt';
 import type { Recipe } from '../../recipes/recipe';
 import { NO_STYLE } from '../../runs/run-inputs';
 import { composeRefs, readPicture } from '../../sent-pictures';
 import { styleNameOf } from '../rooms/room-facts';
+import { roomMaterials } from '../rooms/room-materials';
 import { styleNodeFor } from '../rooms/room-references';
 
 /** The most pixels on the longer side of what is sent. */
@@ -23,7 +24,7 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
   const styleNode = styleNodeFor(image);
   const styleOfReference = styleNameOf(styleNode);
   const [materials, sourceSize, picture, style] = await Promise.all([
-    materialsOf(materialConnectionRoom(image)),
+    materialsOf(roomMaterials()?.seenIn(image) ?? ''),
     readMediaNodeSize(image),
     readPicture(image, SENT_EDGE),
     styleNode ? readPicture(styleNode, SENT_EDGE) : '',
@@ -32,7 +33,12 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
   if (styleNode && !style) say(NO_STYLE, true);
   const composed = style && (await composeRefs(picture, style).catch(() => ''));
   const materialText = materials.text({ engineId, model });
-  const prompt = recipePrompt(recipe, { hasStyleReference: style !== '', styleOfReference, materialText });
+  const prompt = recipePrompt(recipe, {
+    hasStyleReference: style !== '',
+    hasMaterialSheet: materials.sheet !== '',
+    styleOfReference,
+    materialText,
+  });
   logBoot(`[prompt] 引擎=${engineId} · ${recipe.styleName} · ${recipe.weather} · 结构 ${recipe.strength}`);
   logBoot(`[prompt] 最终提示词 ${prompt.length} 字`);
   return {

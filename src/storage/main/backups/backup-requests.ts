@@ -50,16 +50,6 @@ async function restore(account: string): Promise<Outcome<{ project: ProjectRecor
 }
 
 async function askForFolder(title: string, ...more: 'createDirectory'[]): Promise<string | undefined> {
-  const wanted = { title, defaultPath: documents(), properties: ['openDirectory' as const, ...more] };
-  const [folder] = (await askForPaths(wanted)) ?? [];
+  const [folder] = (await askForPaths('backups', { title, properties: ['openDirectory', ...more] })) ?? [];
   return folder;
-}
-
-/** Where the dialog begins. On Windows, the user can have moved this folder to a drive that is away now. */
-function documents(): string | undefined {
-  try {
-    return app.getPath('documents');
-  } catch {
-    return undefined;
-  }
 }

@@ -2,8 +2,9 @@ import { rm } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { failureText } from '../../../contract/plain';
 import { inBackground } from '../../../desktop/main/background';
+import { exists } from '../../../desktop/main/durable-files';
 import { changeJSON, readJSON, userDataPath } from '../../../desktop/main/files';
-import { exists } from '../durable-files';
+import { driveAnswers } from '../canvas/reaching-drives';
 import { projectFilePath } from '../projects/project-file';
 
 /** What nobody but a backup, a restore or an export makes. */
@@ -29,9 +30,9 @@ export async function makeWhole(made: readonly string[], make: () => Promise<voi
 /** Takes away what backups, restores and exports have left behind that were cut off. */
 export async function removeUnfinishedCopies(): Promise<void> {
   for (const path of await noted()) {
-    inBackground(path, () => removeUnfinished(path)).catch((failure) =>
-      console.warn('[backup] half a copy stays for now', failureText(failure)),
-    );
+    driveAnswers(path)
+      .then(() => inBackground(path, () => removeUnfinished(path)))
+      .catch((failure) => console.warn('[backup] half a copy stays for now', failureText(failure)));
   }
 }
 

@@ -17,6 +17,7 @@ import { canvasFilePaths } from './canvas-paths';
 import { readJournal } from './journal';
 import { glanceAtCanvas, isCurrentCanvas, loadCanvasState } from './load-canvas';
 import { startCanvasMaintenance } from './maintenance';
+import { driveAnswers } from './reaching-drives';
 import { compactCanvas, forgetCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
 import { canvasOf, card, change, newProjectFolder } from './test-canvas';
 
@@ -116,6 +117,7 @@ describe('saving', () => {
     await saveCanvas(project, canvasOf(card('a')));
     await move('a', 1);
     vi.advanceTimersByTime(60_000);
+    await driveAnswers(project);
     // The load waits for what the timer has begun.
     expect(await loadCanvasState(project)).toMatchObject({ journalOps: 0 });
     expect(journalLines()).toEqual([]);

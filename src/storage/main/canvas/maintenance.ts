@@ -1,6 +1,7 @@
 import { failureText } from '../../../contract/plain';
 import { inBackground } from '../../../desktop/main/background';
 import { canvasCache } from './canvas-cache';
+import { driveAnswers } from './reaching-drives';
 import { compactCanvas } from './save-canvas';
 
 const INTERVAL_MS = 60_000;
@@ -10,12 +11,15 @@ let canvasMaintenanceTimer: NodeJS.Timeout | undefined;
 export function startCanvasMaintenance(): void {
   if (canvasMaintenanceTimer) return;
   canvasMaintenanceTimer = setInterval(() => {
-    for (const projectPath of canvasCache.keys()) compactIdleCanvas(projectPath);
+    for (const projectPath of canvasCache.keys()) void compactIdleCanvas(projectPath);
   }, INTERVAL_MS).unref();
 }
 
-function compactIdleCanvas(projectPath: string): void {
-  inBackground(projectPath, () => compactCanvas(projectPath, false)).catch((failure) =>
-    console.warn('[canvas] idle compact failed', failureText(failure)),
-  );
+async function compactIdleCanvas(projectPath: string): Promise<void> {
+  try {
+    await driveAnswers(projectPath);
+    await inBackground(projectPath, () => compactCanvas(projectPath, false));
+  } catch (failure) {
+    console.warn('[canvas] idle compact failed', failureText(failure));
+  }
 }

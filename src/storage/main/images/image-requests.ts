@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { inBackground } from '../../../desktop/main/background';
 import { handle, nothing } from '../../../desktop/main/seam';
 import { projectFolder } from '../projects/known-folders';
 import { copyToAssets, readAssetImage, saveAssetImage } from './asset-images';
@@ -13,9 +14,13 @@ export function registerImageRequests(): void {
   handle('img:write', newImage, ({ projectPath, dataURL, thumbsLater }) =>
     writeImage(projectPath, dataURL, !thumbsLater),
   );
-  handle('img:read', storedImage, ({ projectPath, name }) => readImage(projectPath, name));
+  handle('img:read', storedImage, ({ projectPath, name }) =>
+    inBackground(projectPath, () => readImage(projectPath, name)),
+  );
   handle('img:delete', storedImage, ({ projectPath, name }) => deleteImage(projectPath, name));
-  handle('img:list', z.object({ projectPath: projectFolder }), ({ projectPath }) => listImages(projectPath));
+  handle('img:list', z.object({ projectPath: projectFolder }), ({ projectPath }) =>
+    inBackground(projectPath, () => listImages(projectPath)),
+  );
   handle(
     'img:copy',
     z.object({ sourceProjectPath: projectFolder, sourceName: z.string(), targetProjectPath: projectFolder }),

@@ -34,7 +34,7 @@ export async function writeChosenImage(projectPath: string, place: number): Prom
 }
 
 async function askForImages(): Promise<string[]> {
-  const paths = await askForPaths({
+  const paths = await askForPaths('pictures', {
     title: '导入图片',
     properties: ['openFile', 'multiSelections'],
     filters: [{ name: '图片', extensions: ['png', 'jpg', 'jpeg', 'webp'] }],

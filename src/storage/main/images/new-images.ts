@@ -5,10 +5,11 @@ import { type ImageFormat, imageSizeFromHeader, MAX_SIDE } from '../../../contra
 import { imageTypeOf } from '../../../contract/image-type';
 import type { Outcome } from '../../../contract/outcome';
 import type { StoredPicture } from '../../../contract/requests';
-import { turnsByWeight } from '../../../contract/turns';
+import { turnsByKey, turnsByWeight } from '../../../contract/turns';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
+import { driveOf } from '../../../desktop/main/drives';
+import { copyFlushed, flushFolder, makeFolder, writeFlushed } from '../../../desktop/main/durable-files';
 import { download, projectPictureRoad, receivedPicture } from '../../../providers/main';
-import { flushFolder, makeFolder, writeFlushed } from '../durable-files';
 import { contentPath } from '../file-names';
 import { makeThumbnails } from '../thumbnails/make-thumbnails';
 import { assetFileAt } from './asset-images';
@@ -20,7 +21,7 @@ import {
   validateImageFile,
   validateImagePayload,
 } from './image-payload';
-import { copyFlushed, type PlainPicture, plainPicture } from './plain-pictures';
+import { type PlainPicture, plainPicture } from './plain-pictures';
 
 const DOWNLOAD_LIMIT = 10 * 60_000;
 const LINE_ENDS = ['\n', '\r', '\u2028', '\u2029'];
@@ -29,6 +30,9 @@ type Stored = Outcome<StoredPicture>;
 
 /** Runs what has a picture's file in its hands. Many photographs fit in there at once, but few files of 500 MB. */
 export const inHand = turnsByWeight(2 ** 29);
+
+/** Many photographs come at once. On a drive that goes silent meanwhile, they would keep every thread that works with files. */
+const { inTurn } = turnsByKey();
 
 /** What is told of data in which no picture is found, and of a picture that cannot be shown. */
 interface Refusals {
@@ -56,6 +60,8 @@ interface Storing {
   withThumbs?: boolean;
   /** Stands in the file's name, for what comes from a place of its own. */
   origin?: string;
+  /** The drive of the file that is copied. */
+  from?: string;
 }
 
 /** Stores a picture that has come from outside. */
@@ -69,10 +75,15 @@ export async function writeImageBytes(projectPath: string, bytes: Buffer, storin
 
 /** Stores a picture file of the user's own by its path. Nearly all are copied as they are; the others are looked through. */
 export async function copyImageFile(projectPath: string, path: string): Promise<Stored> {
-  const plain = await plainPicture(path);
-  if (plain && fits(plain)) return add(projectPath, plain, (copy) => copyFlushed(path, copy)).catch(cannotStore);
-  const { size } = await stat(path);
-  return inHand(size, async () => writeImageFile(projectPath, await readFile(path)));
+  const from = driveOf(path);
+  const { plain, size } = await inTurn(from, async () => ({
+    plain: await plainPicture(path),
+    size: (await stat(path)).size,
+  }));
+  if (plain && fits(plain)) {
+    return add(projectPath, plain, (copy) => copyFlushed(path, copy), { from }).catch(cannotStore);
+  }
+  return inHand(size, async () => writeImageFile(projectPath, await inTurn(from, () => readFile(path))));
 }
 
 /** Stores a picture file of the user's own, which can be anything. */
@@ -116,13 +127,15 @@ async function add(
   projectPath: string,
   { format, w, h }: PlainPicture,
   write: (path: string) => Promise<void>,
-  { withThumbs = true, origin = '' }: Storing = {},
+  { withThumbs = true, origin = '', from = driveOf(projectPath) }: Storing = {},
 ): Promise<Stored> {
   const name = `content-${origin}${randomUUID()}.${format}`;
-  const folder = await contentPath(projectPath);
-  await makeFolder(folder);
-  await write(join(folder, name));
-  await flushFolder(folder);
+  await inTurn(from, async () => {
+    const folder = await contentPath(projectPath);
+    await makeFolder(folder);
+    await write(join(folder, name));
+    await flushFolder(folder);
+  });
   return { ok: true, name, w, h, thumbs: withThumbs ? await makeThumbnails(projectPath, name) : undefined };
 }
 

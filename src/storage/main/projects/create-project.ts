@@ -5,8 +5,8 @@ import { asFolderName } from '../../../contract/file-names';
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { errorCode, fileFailureText } from '../../../desktop/main/disk-troubles';
+import { flushFolder, refusalIn, removeFolder } from '../../../desktop/main/durable-files';
 import { lookAt } from '../../../desktop/main/links';
-import { flushFolder, refusalIn, removeFolder } from '../durable-files';
 import { askForPaths } from '../open-dialog';
 import { rememberFolders } from './known-folders';
 import { writeProjectFile } from './project-file';
@@ -22,7 +22,10 @@ export async function createProject(
   const name = wantedName.trim();
   if (!name) return { ok: false, msg: '请输入项目名称，如：样板间-三居室140㎡' };
   const [place] =
-    (await askForPaths({ title: `选择「${name}」的存放位置`, properties: ['openDirectory', 'createDirectory'] })) ?? [];
+    (await askForPaths('new projects', {
+      title: `选择「${name}」的存放位置`,
+      properties: ['openDirectory', 'createDirectory'],
+    })) ?? [];
   if (!place) return { ok: false, msg: 'cancel' };
 
   const path = join(place, asFolderName(name));

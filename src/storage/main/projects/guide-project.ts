@@ -1,25 +1,27 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, rename } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
 import { isRecord } from '../../../contract/plain';
 import { GUIDE_PROJECT, type ProjectRecord } from '../../../contract/projects';
-import { fileFailureText, isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { fileFailureText, isMissing } from '../../../desktop/main/disk-troubles';
+import { exists, moveFolder, removeFolder } from '../../../desktop/main/durable-files';
 import { applicationPath, readJSON } from '../../../desktop/main/files';
 import { canvasCache } from '../canvas/canvas-cache';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
-import { exists, removeFolder } from '../durable-files';
-import { guideFolder } from './known-folders';
+import { guideFolder, rememberFolders } from './known-folders';
 import { projectFilePath, readProjectFile, writeProjectFile } from './project-file';
+import { putProjectsFirst } from './registry';
 
 const GUIDE = { id: GUIDE_PROJECT, name: '新手使用说明书' };
 
 /**
- * The built-in guide, made anew whenever the application brings another version of it. The earlier one is set aside then,
- * with all that the user has made there: `earlier` is its folder. While it is open on the canvas, it stays.
+ * The built-in guide, made anew whenever the application brings another version of it. The earlier one becomes a project of
+ * the account then, with all that the user has made there, by the name `earlier`. While it is open on the canvas, it stays.
  */
 export async function openGuideProject(
+  accountId: string,
   isOpen = false,
 ): Promise<Outcome<{ project: ProjectRecord; exists: boolean; earlier?: string }>> {
   const path = guideFolder();
@@ -29,7 +31,7 @@ export async function openGuideProject(
     let earlier: string | undefined;
     if (!file || (!isOpen && Number(file.guideVersion) !== guideVersion)) {
       file = await withCanvasLock(path, async () => {
-        earlier = await setAside(path);
+        earlier = await keepAsProject(path, accountId);
         return makeGuideProject(path, guideVersion);
       });
     }
@@ -47,7 +49,7 @@ export async function openGuideProject(
 }
 
 /** Gives the folder another name, under which it is a project like any other. A guide that was never built is not kept. */
-async function setAside(path: string): Promise<string | undefined> {
+async function keepAsProject(path: string, accountId: string): Promise<string | undefined> {
   if (!(await exists(canvasFilePaths(path).base))) return undefined;
   const now = new Date();
   const day = [now.getFullYear(), now.getMonth() + 1, now.getDate()]
@@ -55,10 +57,13 @@ async function setAside(path: string): Promise<string | undefined> {
     .join('');
   let earlier = `${path}-${day}`;
   for (let count = 2; await exists(earlier); count += 1) earlier = `${path}-${day}-${count}`;
-  await patiently(() => rename(path, earlier));
-  const named = { version: 1, id: randomUUID(), name: `${GUIDE.name}（旧版）`, path: earlier };
-  await writeProjectFile(earlier, { ...named, createdAt: now.getTime(), lastOpened: now.getTime() });
-  return earlier;
+  await moveFolder(path, earlier);
+  const [createdAt, name] = [now.getTime(), `${GUIDE.name}（旧版）`];
+  const project: ProjectRecord = { id: randomUUID(), name, path: earlier, createdAt, lastOpened: createdAt };
+  await writeProjectFile(earlier, { version: 1, ...project });
+  await rememberFolders([earlier]);
+  await putProjectsFirst(accountId, [project]);
+  return name;
 }
 
 async function makeGuideProject(path: string, guideVersion: number) {

@@ -12,7 +12,7 @@ type Opened = Outcome<{ project: ProjectRecord; projects: ProjectRecord[]; skipp
 
 /** Lets the user choose project files, and enters their projects in the account's list. */
 export async function openProjects(accountId: string): Promise<Opened> {
-  const files = await askForPaths({
+  const files = await askForPaths('projects', {
     title: '打开工程（可多选 project.vd）',
     properties: ['openFile', 'multiSelections'],
     filters: [{ name: '岚筑工程', extensions: ['vd'] }],

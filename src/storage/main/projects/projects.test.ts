@@ -11,6 +11,7 @@ import { thumbCacheInfo } from '../thumbnails/thumbnail-files';
 import { storeThumbnail } from '../thumbnails/write-thumbnail';
 import { createProject } from './create-project';
 import { openGuideProject } from './guide-project';
+import { isProjectFolder } from './known-folders';
 import { openProjects } from './open-projects';
 import { projectCover } from './project-cover';
 import { BACKUP_INFO } from './project-file';
@@ -201,21 +202,24 @@ test('nobody goes on in a backup by mistake: its original stays in the list, and
 
 test('the guide keeps its edits until the application brings another version of it', async () => {
   vi.spyOn(app, 'getAppPath').mockReturnValue(folder);
-  const first = await openGuideProject();
+  const first = await openGuideProject(ANNA);
   if (!first.ok) throw new Error(first.msg);
   expect(first).toMatchObject({ exists: false, project: { id: 'guide-project-0000-0000', name: '新手使用说明书' } });
   const { path } = first.project;
   await saveCanvas(path, canvasOf(card('mine')));
-  expect(await openGuideProject()).toMatchObject({ ok: true, exists: true });
+  expect(await openGuideProject(ANNA)).toMatchObject({ ok: true, exists: true });
 
   mkdirSync(join(folder, 'assets', 'guide-project'), { recursive: true });
   writeFileSync(join(folder, 'assets', 'guide-project', 'guide-version.json'), '{"version":2,"note":""}');
-  expect(await openGuideProject(true)).toMatchObject({ ok: true, exists: true });
-  const renewed = await openGuideProject();
-  expect(renewed).toMatchObject({ ok: true, exists: false, earlier: expect.stringContaining(`${path}-`) });
+  expect(await openGuideProject(ANNA, true)).toMatchObject({ ok: true, exists: true });
+  const renewed = await openGuideProject(ANNA);
+  const name = '新手使用说明书（旧版）';
+  expect(renewed).toMatchObject({ ok: true, exists: false, earlier: name });
   // What the newcomer has made, and perhaps paid for, is a project of its own.
-  const earlier = renewed.ok ? String(renewed.earlier) : '';
-  expect(readFile(earlier, 'project.vd')).toMatchObject({ name: '新手使用说明书（旧版）' });
+  const listed = await listProjects(ANNA);
+  expect(listed).toMatchObject([{ name }]);
+  const earlier = listed[0]?.path ?? '';
+  expect([readFile(earlier, 'project.vd'), await isProjectFolder(earlier)]).toMatchObject([{ name }, true]);
   expect(readFileSync(join(earlier, 'Config', 'canvas.json'), 'utf8')).toContain('mine');
   expect(readFile(path, 'project.vd')).toMatchObject({ guideVersion: 2 });
   // The old canvas is forgotten, too.

@@ -3,7 +3,13 @@ import type { StoredThumb, ThumbTier } from '../../../contract/canvas-state';
 import type { Available } from '../../../contract/outcome';
 import { readRecordFile, storedSide } from './thumb-meta';
 import { thumbnailAddress, thumbsPath } from './thumbnail-files';
-import { decodeThumbnail, type ThumbnailPayload, type ThumbnailPicture, wouldBlur } from './thumbnail-picture';
+import {
+  decodeThumbnail,
+  fitsTier,
+  type ThumbnailPayload,
+  type ThumbnailPicture,
+  wouldBlur,
+} from './thumbnail-picture';
 import { storeThumbnail } from './write-thumbnail';
 
 /** A thumbnail in the older form, where one file holds everything. */
@@ -13,7 +19,7 @@ export async function readOlderThumbnail(
 ): Promise<Available<ThumbnailPayload & { picture: ThumbnailPicture }>> {
   const older = await readRecordFile(path);
   const picture = typeof older?.dataURL === 'string' ? decodeThumbnail(older.dataURL) : null;
-  if (!picture || typeof older?.dataURL !== 'string') return { ok: false };
+  if (!picture || typeof older?.dataURL !== 'string' || !fitsTier(picture.bytes, tier)) return { ok: false };
   const full = { width: storedSide(older.width), height: storedSide(older.height) };
   if (tier === 1024 && wouldBlur(picture.bytes, full)) return { ok: false };
   return { ok: true, dataURL: older.dataURL, picture, ...full };

@@ -27,6 +27,15 @@ export function thumbnailSize(bytes: Buffer): ImageSize | null {
 }
 
 /**
+ * Whether this is a whole picture of about the size of its tier. A project can come from a stranger, and a picture of a few
+ * hundred bytes can fill the memory of the page.
+ */
+export function fitsTier(bytes: Buffer, tier: number): boolean {
+  const size = thumbnailSize(bytes);
+  return size !== null && Math.max(size.w, size.h) <= 2 * tier;
+}
+
+/**
  * Whether a picture is too small to stand for the largest tier, though what it was made from has more to show.
  * It would be found ever after, and its card stay blurred.
  */

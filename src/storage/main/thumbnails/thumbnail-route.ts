@@ -6,7 +6,7 @@ import { isProjectFolder } from '../projects/known-folders';
 import { readThumbMeta } from './thumb-meta';
 import { thumbsPath } from './thumbnail-files';
 import { buildThumbIndex } from './thumbnail-index';
-import { wouldBlur } from './thumbnail-picture';
+import { fitsTier, wouldBlur } from './thumbnail-picture';
 
 /** The picture of a thumbnail; its metadata is not for the page. */
 const PICTURE = /^[0-9a-f]{20}-(32|256|512|768|1024)\.(png|jpe?g|webp|gif|avif)$/;
@@ -23,6 +23,7 @@ export const thumbnailRoute: PageRoute = async ([projectPath = '', file = '', ..
   if (!tier) return notFound;
   const bytes = await inBackground(projectPath, async () => {
     const bytes = await readUnlinked(await thumbsPath(projectPath, file));
+    if (!fitsTier(bytes, Number(tier))) return null;
     return tier === '1024' && (await isSpoilt(projectPath, file, bytes)) ? null : bytes;
   });
   if (!bytes) return notFound;

@@ -186,12 +186,17 @@ test('a thumbnail that a power cut has emptied is made anew, once', async () => 
   expect((await buildThumbIndex(project))[32]?.[PHOTO]?.dataURL).toBe(sent.dataURL);
 });
 
-test('a foreign project names no address that the page would ask', async () => {
-  const sent = await payload(32);
+test('a foreign project names no address that the page would ask, and no picture that fills its memory', async () => {
+  const [sent, huge] = [await payload(32), await payload(5000)];
   await writeThumbnail(project, PHOTO, 32, sent);
   const name = readdirSync(thumbs).find((file) => file.endsWith('.webp')) ?? '';
-  writeFileSync(join(project, 'cache', 'thumbs-32.json'), JSON.stringify({ [name]: '//stranger/share/a.png' }));
-  expect((await buildThumbIndex(project))[32]?.[PHOTO]?.dataURL).toBe(sent.dataURL);
+  for (const brought of ['//stranger/share/a.png', huge.dataURL]) {
+    forgetThumbIndex(project);
+    writeFileSync(join(project, 'cache', 'thumbs-32.json'), JSON.stringify({ [name]: brought }));
+    expect((await buildThumbIndex(project))[32]?.[PHOTO]?.dataURL).toBe(sent.dataURL);
+  }
+  await writeThumbnail(project, PHOTO, 256, huge);
+  expect((await load((await buildThumbIndex(project))[256]?.[PHOTO]?.url)).status).toBe(404);
 });
 
 test('the index is built once for all who ask, and again when a folder has changed or it was let go', async () => {

@@ -1,13 +1,13 @@
 import { join } from 'node:path';
 import { inBackground } from '../../../desktop/main/background';
 import { isMissing } from '../../../desktop/main/disk-troubles';
+import { replaceFile } from '../../../desktop/main/durable-files';
 import { placeIn, readUnlinked } from '../../../desktop/main/links';
-import { replaceFile } from '../durable-files';
 import { imageDataURL } from '../file-names';
 import { forEach } from './for-each';
 import { readRecordFile } from './thumb-meta';
 import { thumbsPath } from './thumbnail-files';
-import { thumbnailSize } from './thumbnail-picture';
+import { decodeThumbnail, fitsTier } from './thumbnail-picture';
 
 /**
  * These thumbnails as data URLs, by the names of their files. They are kept together in one file beside the others:
@@ -23,13 +23,13 @@ export async function readTinyThumbnails(projectPath: string, files: string[]): 
   const found = new Map<string, string>();
   await forEach(projectPath, files, async (file) => {
     const dataURL = known?.[file];
-    // Whatever else a project brings along in its place, the page would ask for.
-    if (typeof dataURL === 'string' && dataURL.startsWith('data:image/')) {
+    // A project can bring anything along in its place, and the page would ask for it.
+    if (typeof dataURL === 'string' && fitsTier(decodeThumbnail(dataURL)?.bytes ?? Buffer.alloc(0), 32)) {
       found.set(file, dataURL);
       return;
     }
     const bytes = await readUnlinked(join(folder, file)).catch(() => null);
-    if (bytes && thumbnailSize(bytes)) found.set(file, imageDataURL(file, bytes));
+    if (bytes && fitsTier(bytes, 32)) found.set(file, imageDataURL(file, bytes));
   });
   if (known !== undefined && [...found.keys()].some((file) => !Object.hasOwn(known ?? {}, file))) {
     const text = JSON.stringify(Object.fromEntries(found));

@@ -6,10 +6,12 @@ import { GUIDE_PROJECT } from '../../../contract/projects';
 import { request } from '../../../desktop/seam';
 import { logBoot } from '../../../shell/boot-log';
 import { icon } from '../../../shell/icons';
+import { account } from '../../../shell/session';
 import { toast } from '../../../shell/toast';
 import { userAction } from '../../../shell/user-action';
+import { forgetProjectState } from '../../canvas/project-cache';
 import { openProject } from '../opening';
-import { projectTab } from '../tab-list';
+import { tabList } from '../tab-list';
 
 let buildContent: (() => Promise<boolean>) | null = null;
 
@@ -40,12 +42,17 @@ export function guideButton() {
 
 /** Opens the built-in guide, which is written when it is opened for the first time. */
 export const openGuideProject = userAction(async () => {
-  const answer = await request('project:guide', { isOpen: projectTab(GUIDE_PROJECT) !== undefined });
+  const isOpen = tabList().currentProject?.id === GUIDE_PROJECT;
+  const answer = await request('project:guide', { accountId: account()?.id ?? '', isOpen });
   if (!answer.ok) {
     toast(answer.msg || '说明书项目创建失败', true);
     return;
   }
-  if (answer.earlier) toast(`说明书已更新，你在旧版里的内容保存在：${answer.earlier}`);
+  if (answer.earlier) {
+    // Its tab may still be there from before.
+    forgetProjectState(answer.project);
+    toast(`说明书已更新，你在旧版里的内容保存在项目「${answer.earlier}」里`);
+  }
   // Another project that had to stay must not get the guide's content.
   if (!(await openProject(answer.project))) return;
   // An empty one is of no use: it was left before it was written, or its user wants a new one.

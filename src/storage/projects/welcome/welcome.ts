@@ -48,8 +48,8 @@ export async function openWelcome(): Promise<void> {
       `;
     });
     showCovers(mask, projects);
-    // Enter goes on with the last project, or a name can be typed at once.
-    mask.querySelector<HTMLElement>('.recent-card, input')?.focus();
+    // A name can be typed at once. On a card, its letters would be lost, and Enter would open another client's project.
+    mask.querySelector('input')?.focus();
     void ensureWelcomeQuote().then(updateWelcome);
   } catch (failure) {
     toast(`项目列表加载失败：${failureText(failure)}`, true);

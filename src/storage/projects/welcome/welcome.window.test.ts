@@ -239,6 +239,19 @@ test('the guide is offered once it can be written, and is never written into ano
   expect(build).toHaveBeenCalledTimes(2);
 });
 
+test('a guide that was made anew takes the place of the one in its tab', async () => {
+  const build = vi.fn(async () => true);
+  registerGuideBuilder(build);
+  const guide = { ...projectOf('说明书'), id: GUIDE_PROJECT };
+  desktop.disk.set(guide.path, canvasOf([card('old')]));
+  await openProject(guide);
+  await openProject(first);
+  desktop.disk.delete(guide.path);
+  answers['project:guide'] = { ok: true, project: guide, exists: false, earlier: '说明书（旧版）' };
+  await openGuideProject();
+  expect([shown(), build.mock.calls.length]).toEqual([[], 1]);
+});
+
 test('a guide that is left before it is written is written when it is seen again, and nobody is alarmed', async () => {
   const writing = gate();
   const build = vi.fn(async () => {

@@ -7,7 +7,6 @@ import { canvasOf, loadDataURLImage } from '../../../canvas/stage/media/pictures
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { say } from '../../../canvas/stage/say';
 import { REF_UPLOAD_MAX_SIDE } from '../../../providers/requests/small-pictures';
-import { askAppConfirm } from '../../../shell/dialogs';
 import { guarded } from '../../../shell/guarded';
 import { choiceOf } from '../../../shell/settings/rows';
 import { asDataURL } from '../../../shell/workers/off-screen';
@@ -101,11 +100,10 @@ export async function openInpaintEditor(card: InpaintNode, source: CanvasNode): 
       </button>
     `,
     // What is under way comes onto the canvas all the same.
-    mayLeave() {
-      const isUntouched = selected() === begun || !selected().areas.length;
-      if (isRunning || (isUntouched && !prompt.trim())) return true;
-      const message = isUntouched ? '写好的修改要求不会保留。' : '选好的区域不会保留。';
-      return askAppConfirm({ title: '关闭局部重绘？', message, confirmLabel: '关闭' });
+    lost() {
+      if (isRunning) return '';
+      if (selected() !== begun && selected().areas.length) return '选好的区域不会保留。';
+      return prompt.trim() && '写好的修改要求不会保留。';
     },
   });
   const stage = openPictureStage(shell.stage, picture, {

@@ -11,7 +11,6 @@ import { nodeById, nodeNow } from '../../../canvas/stage/node-list';
 import { requireProject } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { asRecord, failureText } from '../../../contract/plain';
-import { askAppConfirm } from '../../../shell/dialogs';
 import { changeDrawing } from '../../drawing/drawing';
 import { MARK_RED } from '../../drawing/painting';
 import { type StoredOp, storedOps } from '../../drawing/shapes';
@@ -108,11 +107,8 @@ function showMarkup(marked: Marked, begun: readonly StoredOp[], home?: Home) {
     `,
     commands: [{ id: 'undo-mark', label: '撤销', keys: ['Ctrl+Z'], when: canUndo, run: undo }],
     leave: home?.leave,
-    mayLeave() {
-      // What is being saved comes onto the canvas all the same.
-      if (isSaving || !ops.length) return true;
-      return askAppConfirm({ title: '关闭标记图片？', message: '画好的标记不会保留。', confirmLabel: '关闭' });
-    },
+    // What is being saved comes onto the canvas all the same.
+    lost: () => (isSaving || !ops.length ? '' : '画好的标记不会保留。'),
     closed: () => {
       isOpen = false;
     },

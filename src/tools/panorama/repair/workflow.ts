@@ -3,6 +3,7 @@ import { isRecord, parseJSON } from '../../../contract/plain';
 import settings from '../../../contract/service-settings.json';
 import { loadConfigs } from '../../../providers/engine-configs';
 import { normalizeRunningHubBaseURL, RUNNINGHUB_HOSTS } from '../../../providers/settings/runninghub-address';
+import { remember, remembered } from '../../../shell/remember';
 
 const KEY = 'vd_panorama_runninghub_v1';
 
@@ -23,7 +24,7 @@ export type RunningHubPanoramaWorkflow = Record<WorkflowField, string> & Panoram
 
 /** As it is stored; what is missing, or must not be empty, is what it usually is. */
 export function readPanoramaRunningHubConfig(): RunningHubPanoramaWorkflow {
-  const stored = parseJSON(localStorage.getItem(KEY));
+  const stored = parseJSON(remembered(KEY));
   const usual: RunningHubPanoramaWorkflow = {
     appId: settings.runninghub.panoramaApp,
     // The key belongs to an account there.
@@ -43,5 +44,5 @@ export function readPanoramaRunningHubConfig(): RunningHubPanoramaWorkflow {
 }
 
 export function storePanoramaRunningHubConfig(workflow: RunningHubPanoramaWorkflow): void {
-  localStorage.setItem(KEY, JSON.stringify(workflow));
+  remember(KEY, JSON.stringify(workflow));
 }

@@ -1,6 +1,6 @@
 import { failureText } from '../../../../contract/plain';
 import { asDataURL } from '../../../../shell/workers/off-screen';
-import { originalOutputDataURL } from '../../../stage/media/outputs';
+import { bakeAside, originalOutputDataURL } from '../../../stage/media/outputs';
 import { isStoredPicture } from '../../../stage/media/pictures';
 import type { MenuEntry } from '../../../stage/menu/popup-menu';
 import { nodeById } from '../../../stage/node-list';
@@ -37,8 +37,10 @@ async function smallCopyOf(item: LightboxItem): Promise<string> {
   const address = thumbAddress(item, 1024);
   const read = async () => asDataURL(await (await fetch(address ?? '')).blob());
   const dataURL = address ? await read().catch(unread) : '';
-  if (dataURL) say('原图暂时读不出来，已按当前预览导出（分辨率较低）');
-  return dataURL;
+  if (!dataURL) return '';
+  say('原图暂时读不出来，已按当前预览导出（分辨率较低）');
+  const turned = await bakeAside(dataURL, { ...item.turned, maxEdge: 0, type: 'image/png' }, true).catch(unread);
+  return turned || dataURL;
 }
 
 function unread(failure: unknown): string {

@@ -1,10 +1,11 @@
 import { html } from 'lit-html';
 import { logBoot } from '../../../shell/boot-log';
+import { changeFields } from '../../editing/history/fields';
+import { openNodeEditor } from '../../editing/writing/node-editor';
 import { registerNodeMenu } from '../../stage/menu/offers';
 import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
-import { changeFields } from '../history/fields';
-import { openNodeEditor } from './node-editor';
+import { type ImageNode, isImageNode, pictureName } from './image-node';
 
 /** Lets the user call a node something else. */
 export function renameNode(node: CanvasNode): void {
@@ -22,9 +23,16 @@ export function renameNode(node: CanvasNode): void {
       const after = label.trim();
       logBoot(`renameNode 提交: ${id}`);
       const renamed = nodeById(id);
-      if (after && after !== before && renamed) changeFields(renamed, { vdLabel: after }, '已重命名');
+      if (after && after !== before && renamed)
+        changeFields<ImageNode | CanvasNode>(renamed, named(renamed, after), '已重命名');
     },
   });
+}
+
+/** A picture with a name that many have by themselves would go on being called like its file. */
+function named(node: CanvasNode, vdLabel: string): Partial<ImageNode> {
+  const isSeen = !isImageNode(node) || pictureName({ vdLabel, vdFileName: node.vdFileName }) === vdLabel;
+  return isSeen ? { vdLabel } : { vdLabel, vdFileName: '' };
 }
 
 /** Lets the user rename pictures from their menu. */

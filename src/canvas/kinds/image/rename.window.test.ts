@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { createImageNode } from '../../kinds/image/image-node';
 import { afterMutation } from '../../stage/after-mutation';
 import { historyDepth, redo, undo } from '../../stage/history/history';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../test-nodes';
+import { createImageNode, pictureName } from './image-node';
 import { renameNode } from './rename';
 
 openTestNodes();
@@ -37,8 +37,15 @@ test('a picture that goes by its file is renamed from that name on', async () =>
   const record = { id: 'photo', type: 'image', label: '参考图 1', fileName: '001-客厅.jpg' };
   const node = await createImageNode(record, pictureURL(6, 6));
   if (!node) throw new Error('no project');
+  afterMutation();
   renameNode(node);
   expect(document.querySelector<HTMLInputElement>('.note-edit input')?.value).toBe('001-客厅');
   await userEvent.keyboard('{Enter}');
   expect([node.vdLabel, historyDepth().undo]).toEqual(['参考图 1', 0]);
+  // Also when that is what others are called by themselves.
+  renameNode(node);
+  await userEvent.keyboard('参考图{Enter}');
+  expect(pictureName(node)).toBe('参考图');
+  await undo();
+  expect(pictureName(node)).toBe('001-客厅');
 });

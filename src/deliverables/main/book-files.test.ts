@@ -1,13 +1,13 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { open, rename, rm } from 'node:fs/promises';
-import { join } from 'node:path';
-import { dialog } from 'electron';
+import { basename, join } from 'node:path';
+import { app, dialog } from 'electron';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { removeUnfinishedCopies } from '../backups/unfinished-copies';
-import { newUserData } from '../test-user-data';
+import { removeUnfinishedCopies } from '../../storage/main/backups/unfinished-copies';
+import { exportPicture } from '../../storage/main/export/picture-file';
+import { newUserData } from '../../storage/main/test-user-data';
 import { exportPDF, takePage } from './pdf';
-import { exportPicture } from './picture-file';
 import { exportWebPage, takePart } from './web-page';
 
 vi.mock('node:fs/promises', { spy: true });
@@ -53,7 +53,7 @@ function dataURL(type: string, bytes: Buffer): string {
 function userSaves(name?: string | null) {
   return vi.spyOn(dialog, 'showSaveDialog').mockImplementation(async (...call: unknown[]) => {
     const { defaultPath = '' } = call.at(-1) as Electron.SaveDialogOptions;
-    return { canceled: name === null, filePath: name === null ? '' : join(folder, name ?? defaultPath) };
+    return { canceled: name === null, filePath: name === null ? '' : join(folder, name ?? basename(defaultPath)) };
   });
 }
 
@@ -68,7 +68,11 @@ test.each([
   expect((await sharp(join(folder, name)).metadata()).format).toBe(format);
   const extension = name.slice(-3);
   const filters = [{ name: extension.toUpperCase(), extensions: [extension] }];
-  expect(dialogs).toHaveBeenCalledExactlyOnceWith({ title: '导出图片', defaultPath: name, filters });
+  expect(dialogs).toHaveBeenCalledExactlyOnceWith({
+    title: '导出图片',
+    defaultPath: join(app.getPath('documents'), name),
+    filters,
+  });
 });
 
 test('what is no picture, a cancelled dialog and a folder that has gone leave no file, and the user knows why', async () => {

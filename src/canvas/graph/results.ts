@@ -1,0 +1,47 @@
+import { asRecord, asText } from '../../contract/plain';
+import { presentNodes } from '../stage/merged-nodes';
+import { type CanvasNode, picturesOf } from '../stage/node-kinds';
+import { graphStore } from './open-graph';
+
+/** All pictures that a generator or a tool has made, wherever they are by now. */
+export function resultsOf({ vdId }: CanvasNode): CanvasNode[] {
+  return presentNodes().filter((node) => picturesOf(node)?.isMedia && makerOf(node) === vdId);
+}
+
+/** Those of its latest run, in the order in which they came; none before it has made any. */
+export function newestResults(maker: CanvasNode): CanvasNode[] {
+  const results = resultsOf(maker);
+  // Members of a merged card come back as the last ones, however old they are.
+  const latest = results.reduce<CanvasNode | undefined>(
+    (newest, node) => (newest && madeAt(newest) > madeAt(node) ? newest : node),
+    undefined,
+  );
+  const run = latest && runOf(latest);
+  return results.filter((node) => node === latest || (run && run === runOf(node)));
+}
+
+/** The run in which a picture was made; empty where that is not known. */
+export function runOf(result: CanvasNode): string {
+  const { generationRunId, runId } = making(result);
+  return asText(generationRunId) || asText(runId) || (result.vdRunId ?? '');
+}
+
+function makerOf(result: CanvasNode): string | undefined {
+  const { edges, incoming } = graphStore();
+  const noted = asText(making(result).generatorId);
+  if (noted) return noted;
+  // Results of earlier versions are told by their edge alone.
+  const made = [...(incoming.get(result.vdId) ?? [])].find((id) => edges.get(id)?.role === 'result');
+  return edges.get(made ?? '')?.from ?? result.vdSourceId;
+}
+
+/** In milliseconds since 1970; 0 where that is not known. */
+function madeAt(result: CanvasNode): number {
+  // The id of a picture begins with the time; what follows can be a digit, too.
+  return Date.parse(asText(making(result).createdAt)) || Number(/^n(\d{13})/.exec(result.vdId)?.[1] ?? 0);
+}
+
+/** What a result has noted of how it was made. */
+function making(result: CanvasNode): Record<string, unknown> {
+  return 'vdGenerationContext' in result ? asRecord(result.vdGenerationContext) : {};
+}
