@@ -188,6 +188,17 @@ test('nothing more is bought for a book that has been deleted, nor by a press th
   expect(engine.calls).toHaveLength(2);
 });
 
+test('a workflow knows how many texts a book still needs, also for pictures that it makes itself', async () => {
+  const card = await putBook({ pageCopy: [{ start: 1, title: '旧文', body: '写好的。' }] });
+  const texts = (along: string[] = []) =>
+    nodeKind('layout')?.work?.ahead?.(card, { goesOn: true, along: new Set(along) }).questions;
+  expect(texts()).toBe(3);
+  await putNode({ id: 'render', type: 'generator', x: 0, y: 1900, params: { batch: 2 } });
+  connect({ from: '客厅', to: 'render', port: 'structure' });
+  connect({ from: 'render', to: book, port: 'media' });
+  expect([texts(), texts(['render', book])]).toEqual([3, 5]);
+});
+
 test('who stops still gets the page that has been asked for, and buys no other', async () => {
   openLayoutEditor(await putBook());
   let answer = () => {};
