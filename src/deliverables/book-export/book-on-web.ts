@@ -38,7 +38,7 @@ export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<
   for (const [place, item] of layout.items.entries()) {
     const picture = await read(book, book.pictures.get(item), EDGE, reading);
     const marks = book.pictures.get(item)?.marks;
-    pictures.set(item, { ...picture, caption: captionOf(item) || '效果图', place: place + 1, marks });
+    pictures.set(item, { ...picture, caption: captionOf(item), place: place + 1, marks });
   }
   const lists: WebList[] = [];
   for (const soft of softs) lists.push(await listOf(soft, book, reading));
@@ -52,6 +52,7 @@ export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<
     hero: [...pictures.values()].find(({ url }) => url),
     rooms: roomsOf(book, pictures),
     lists,
+    mark: layout.studio.trim() || '岚筑 VIRDA',
     imprint: studioName(layout.studio),
     date: today(),
   });

@@ -13,6 +13,7 @@ export interface PageLine {
   /** Where it begins, and the line that its letters stand on. */
   x: number;
   y: number;
+  width: number;
   /** Between its characters, where it is to end where the others do. */
   spacing: number;
 }
