@@ -457,6 +457,7 @@ test('nothing is bought uncounted: neither the words of a book, nor what is merg
   await putSelected(2);
   await say('做成方案册');
   expect(details()).toMatchObject({ 效果图: '2 张', 文案模型: expect.stringContaining('最多提问 2 次') });
+  expect(button('确认运行').textContent).toContain('提问 2 次');
   await say('渲染');
   button('放到画布').click();
   await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
