@@ -6,8 +6,10 @@ import { placeNumber } from '../../../shell/texts';
 import { MOST_OF_ONE, quantity, SOFT_PLANT_CATEGORIES, type SoftPlantItem } from '../planting';
 import { softPlantItemStatus, softPlantSourceRecord } from '../soft-plant-node';
 import type { PlantingEditing } from './editing';
-import type { PickPicture } from './editor-view';
 import { softPlantFileThumb, softPlantNodeThumb } from './thumbnails';
+
+/** Lets the user choose the picture of a product, in a list at a button. */
+export type PickPicture = (id: string, at: HTMLElement) => void;
 
 const CATEGORIES = SOFT_PLANT_CATEGORIES.map((value) => ({ value, label: value }));
 
