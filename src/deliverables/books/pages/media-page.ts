@@ -1,7 +1,8 @@
 import type { Box } from '../../../canvas/stage/view/box';
 import type { Point } from '../../../canvas/stage/view/view';
 import { captionOf } from '../config/items';
-import type { Book, BookPicture } from '../plan/book';
+import type { Book } from '../plan/book';
+import type { BookPicture } from '../plan/book-picture';
 import { layoutPageCopy, type PageWords } from '../plan/page-copy';
 import type { MediaPage } from '../plan/page-plan';
 import { arrangePage } from './arranging';

@@ -1,5 +1,5 @@
 import type { Box } from '../../../canvas/stage/view/box';
-import type { BookPicture } from '../plan/book';
+import type { BookPicture } from '../plan/book-picture';
 
 /** A text that has been broken into lines. Its box ends with the letters, above and below. */
 export interface PageText extends Box {
