@@ -85,7 +85,9 @@ const SOURCES: Record<string, () => Promise<string>> = {
   async 合并卡() {
     await image('照片');
     await image('另一张', { x: 2000 });
-    await merge(['照片', '另一张']);
+    // It shows both, and gives none.
+    await putNode({ id: '对比', type: 'compare', x: 4000, refId: '照片', genId: '另一张' });
+    await merge(['照片', '另一张', '对比']);
     return selection()[0]?.vdId ?? '';
   },
   async 生成节点() {
