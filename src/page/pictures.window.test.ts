@@ -93,7 +93,7 @@ const SOURCES: Record<string, () => Promise<string>> = {
   async 生成节点() {
     await putNode({ id: '生成', type: 'generator', x: -900, params: {} });
     await image('照片', made('生成'));
-    await image('另一张', { y: 900, ...made('生成') });
+    await image('另一张', { y: 900, src: await photograph(240, 160), ...made('生成') });
     return '生成';
   },
   标记卡: () => tool('mark'),

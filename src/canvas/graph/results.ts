@@ -1,4 +1,5 @@
 import { asRecord, asText } from '../../contract/plain';
+import { mediaNodeSource } from '../stage/media/sources';
 import { presentNodes } from '../stage/merged-nodes';
 import { type CanvasNode, picturesOf } from '../stage/node-kinds';
 import { graphStore } from './open-graph';
@@ -17,7 +18,10 @@ export function newestResults(maker: CanvasNode): CanvasNode[] {
     undefined,
   );
   const run = latest && runOf(latest);
-  return results.filter((node) => node === latest || (run && run === runOf(node)));
+  const newest = results.filter((node) => node === latest || (run && run === runOf(node)));
+  // A copy is the same picture once more.
+  const sources = newest.map((node) => mediaNodeSource(node));
+  return newest.filter((_, place) => !sources[place] || sources.indexOf(sources[place]) === place);
 }
 
 /** The run in which a picture was made; empty where that is not known. */

@@ -2,12 +2,16 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { moveNodes } from '../../canvas/editing/arranging/moving';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
-import { connect, newGraphStore } from '../../canvas/graph/open-graph';
+import { select } from '../../canvas/editing/selection/selection';
+import { picturesGiven } from '../../canvas/graph/given-pictures';
+import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { historyMoment, redo, undo } from '../../canvas/stage/history/history';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex, nodes } from '../../canvas/stage/node-list';
 import { cancelNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
+import { selection } from '../../canvas/stage/selection';
+import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
@@ -70,6 +74,25 @@ test('a result is made anew in its place, to go with the others of its run', asy
   if (undone) await putBackResult(undone);
   const put = canvasNodes().at(-1);
   expect([result.vdSrc, put && generationResultContext(put)?.rerollCount]).toEqual([before, 1]);
+});
+
+test.each([['Ctrl+D'], ['Ctrl+C', 'Ctrl+V']])('a result that is copied alone can be made anew: %s', async (...keys) => {
+  const [result] = await results(1);
+  const generator = nodeById('generator');
+  if (!result || !generator) throw new Error('no result');
+  select(result);
+  for (const key of keys) hands.press(key);
+  const copy = await vi.waitUntil(() => selection().find((node) => node !== result));
+  // Until then, it is the same picture once more: nobody who works from the results gets it twice.
+  expect(picturesGiven(generator)).toEqual([result]);
+  expect(await rerollGeneratedImage(copy)).toMatchObject({ ending: 'made', ids: [copy.vdId] });
+  expect(picturesGiven(generator)).toEqual([result, copy]);
+  for (let step = 0; step < 2; step += 1) await undo();
+  expect(
+    graphStore()
+      .edgesFor('generator')
+      .map(({ to }) => to),
+  ).toEqual(['generator', result.vdId]);
 });
 
 test.each([

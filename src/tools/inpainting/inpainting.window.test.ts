@@ -83,7 +83,10 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
 
   const [result] = results();
   expect(await blueAt(mediaNodeSource(result), [0.25, 0.2], [0.75, 0.2], [0.25, 0.8])).toEqual([true, false, false]);
-  const makers = () => graphStore().edgesFor(result?.vdId ?? '').map(({ from }) => from);
+  const makers = () =>
+    graphStore()
+      .edgesFor(result?.vdId ?? '')
+      .map(({ from }) => from);
   expect(makers()).toEqual([made.vdId]);
   await undo();
   expect([results().length, made.vdInlineOps.length]).toEqual([0, 1]);
