@@ -9,7 +9,10 @@ export function resultsOf({ vdId }: CanvasNode): CanvasNode[] {
   return presentNodes().filter((node) => picturesOf(node)?.isMedia && makerOf(node) === vdId);
 }
 
-/** Those of its latest run, in the order in which they came; none before it has made any. */
+/**
+ * Those of its latest run, in the order of what they show: they come in any, and a tool works on the first. None before it has
+ * made any.
+ */
 export function newestResults(maker: CanvasNode): CanvasNode[] {
   const results = resultsOf(maker);
   // Members of a merged card come back as the last ones, however old they are.
@@ -18,7 +21,7 @@ export function newestResults(maker: CanvasNode): CanvasNode[] {
     undefined,
   );
   const run = latest && runOf(latest);
-  const newest = results.filter((node) => node === latest || (run && run === runOf(node)));
+  const newest = results.filter((node) => node === latest || (run && run === runOf(node))).sort(byCamera);
   // A copy is the same picture once more.
   const sources = newest.map((node) => mediaNodeSource(node));
   return newest.filter((_, place) => !sources[place] || sources.indexOf(sources[place]) === place);
@@ -28,6 +31,12 @@ export function newestResults(maker: CanvasNode): CanvasNode[] {
 export function runOf(result: CanvasNode): string {
   const { generationRunId, runId } = making(result);
   return asText(generationRunId) || asText(runId) || (result.vdRunId ?? '');
+}
+
+function byCamera(...nodes: [one: CanvasNode, other: CanvasNode]): number {
+  const [one, other] = nodes.map(making);
+  const apart = (field: string) => Number(one?.[field]) - Number(other?.[field]) || 0;
+  return apart('cameraIndex') || apart('variantIndex');
 }
 
 function makerOf(result: CanvasNode): string | undefined {
