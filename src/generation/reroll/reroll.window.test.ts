@@ -12,7 +12,7 @@ import { canvasNodes, nodeById, nodeIndex, nodes } from '../../canvas/stage/node
 import { cancelNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { selection } from '../../canvas/stage/selection';
 import { hands } from '../../canvas/test-hands';
-import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
+import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { openTestEngine, picture } from '../../orders/test-engine';
@@ -21,6 +21,7 @@ import { undoneResults } from '../../orders/undone/undone-results';
 import { type GenerationContext, generationResultContext, storedContext } from '../results/generation-context';
 import { runGeneratorNode } from '../runs/run-generator';
 import { startGeneration } from '../start-generation';
+import { putMarks } from '../test-marks';
 import { putGenerator, putPhotograph } from '../test-photographs';
 import { replacePicture } from './replace-picture';
 import { rerollGeneratedImage } from './reroll';
@@ -233,4 +234,18 @@ test('a result that leaves the canvas and is back is still seen to be made anew,
   cancelNodeWork(result.vdId);
   expect(await run).toMatchObject({ ending: 'cancelled', ids: [] });
   expect([again?.opacity(), result.vdSrc, canvasNodes().some(isErrorNode)]).toEqual([1, before, false]);
+});
+
+test('what is marked on a photograph after a result was made is not asked for again with that', async () => {
+  const [result] = await results(1);
+  if (!result) throw new Error('no result');
+  const markedPicture = vi.fn(async () => pictureURL(6, 4, '#ff0000'));
+  putMarks({ sourceId: 'camera 0', isMarked: true, instruction: '移除沙发', markedPicture });
+  const made = { markNodeId: 'marks', markSourceNodeId: 'camera 0' };
+  result.vdGenerationContext = { ...storedContext(result), ...made };
+  expect(await rerollGeneratedImage(result)).toMatchObject({ ending: 'made' });
+  expect([markedPicture.mock.calls.length, lastPrompt().includes('沙发')]).toEqual([0, false]);
+  result.vdGenerationContext = { ...storedContext(result), ...made, referenceKind: 'mark' };
+  await rerollGeneratedImage(result);
+  expect(markedPicture).toHaveBeenCalledOnce();
 });
