@@ -1,6 +1,7 @@
 import { relative } from 'node:path';
 import { misplacedImports } from './floors.js';
 import { runTool } from './run.js';
+import { unhandledRequests } from './unhandled.js';
 
 /** @typedef {{ passed: boolean, text: string }} Result */
 
@@ -11,11 +12,14 @@ export const CHECKS = {
   'types of the tools': () => types('dev'),
   'types of the tests': () => types('tests'),
   'lint and format': lint,
-  'imports between the folders': async () => {
-    const text = misplacedImports().join('\n');
-    return { passed: !text, text };
-  },
+  'imports between the folders': async () => found(misplacedImports()),
+  'requests that nobody handles': async () => found(unhandledRequests()),
 };
+
+/** @param {string[]} faults @returns {Result} */
+function found(faults) {
+  return { passed: faults.length === 0, text: faults.join('\n') };
+}
 
 /** @param {string} project @returns {Promise<Result>} */
 async function types(project) {

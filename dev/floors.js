@@ -1,6 +1,5 @@
-import { readdirSync, readFileSync } from 'node:fs';
-import { join, posix } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { posix } from 'node:path';
+import { sources } from './sources.js';
 
 /** The folders of `src/`, from the ground up. A file imports from its own folder and from lower floors only. */
 const FLOORS = [
@@ -31,16 +30,13 @@ const FOR_TESTS = /\.(css|html\?raw)$|^\.\.\/dev\//;
 const CANVAS = /^canvas\//;
 
 /** Every import of the application's sources that climbs, or that leads from one process into the other. */
-export function misplacedImports(folder = fileURLToPath(new URL('../src', import.meta.url))) {
-  return readdirSync(folder, { recursive: true, encoding: 'utf8' })
-    .map((file) => file.replaceAll('\\', '/'))
-    .filter((file) => file.endsWith('.ts'))
-    .flatMap((file) =>
-      importsOf(readFileSync(join(folder, file), 'utf8')).flatMap(({ line, source }) => {
-        const refusal = refuse(file, posix.join(posix.dirname(file), source));
-        return refusal ? [`src/${file}:${line} imports '${source}': ${refusal}`] : [];
-      }),
-    );
+export function misplacedImports() {
+  return sources().flatMap(({ file, text }) =>
+    importsOf(text).flatMap(({ line, source }) => {
+      const refusal = refuse(file, posix.join(posix.dirname(file), source));
+      return refusal ? [`src/${file}:${line} imports '${source}': ${refusal}`] : [];
+    }),
+  );
 }
 
 /** Why one file may not import another, both given from `src/` on; null when it may. */

@@ -28,5 +28,6 @@ test('what is ordered in a sentence is bought once, also when the application is
   await again.tellAssistant('继续');
   await again.pressPlan('确认运行');
   await again.planSays('已有 2 张结果，没有重新生成');
+  await again.planSays('图片都已在画布上，没有重新生成');
   expect(services.requests.length).toBe(bought);
 });

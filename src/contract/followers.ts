@@ -32,7 +32,10 @@ export function followersOf<News extends unknown[] = []>(what: string): Follower
   };
 }
 
-/** The same where some followers need what others have done: each follows at a step. */
+/**
+ * Makes a list of followers of which some need what others have done: each follows at a step. `what` is as in
+ * `followersOf`.
+ */
 export function followersInSteps<Step extends string, News extends unknown[] = []>(what: string) {
   const atStep = new Map<Step, Followers<News>>();
   return {

@@ -15,7 +15,7 @@ import type { ImageServiceRequests } from './image-services';
 import type { Asset, IncomingAsset, ListedAsset, StoredAsset } from './library';
 import type { Available, Outcome } from './outcome';
 import type { ProductRequests } from './products';
-import type { ProjectRecord } from './projects';
+import type { ProjectFolder, ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
 import type { Turned } from './turned';
 import type { UpdateRequests, UpdateSnapshot } from './updates';
@@ -96,23 +96,23 @@ interface SaveTarget {
 
 interface CanvasRequests {
   'canvas:apiVersion': Call<undefined, number>;
-  'canvas:load': Call<string, CanvasLoadResult>;
-  /** The same for a project that nobody waits for. */
-  'canvas:readAhead': Call<string, CanvasLoadResult>;
+  'canvas:load': Call<ProjectFolder, CanvasLoadResult>;
+  /** Loads a canvas for which nobody waits. */
+  'canvas:readAhead': Call<ProjectFolder, CanvasLoadResult>;
   /** Whether the files still hold the state that a load or a save has answered with this revision. */
   'canvas:isCurrent': Call<{ projectPath: string; revision: number }, boolean>;
   'canvas:save': Call<SaveTarget & { state: CanvasState }, CanvasSaveResult>;
   'canvas:saveDiff': Call<SaveTarget & { diff?: CanvasDiff; fullState?: CanvasState }, CanvasSaveResult>;
   /** Adds to the files of a project that is not on the canvas. */
   'canvas:add': Call<SaveTarget & NewRecords, CanvasSaveResult>;
-  'canvas:compact': Call<string, CanvasCompactResult>;
+  'canvas:compact': Call<ProjectFolder, CanvasCompactResult>;
   /** A project has been closed: nothing of its canvas needs to stay in memory. */
-  'canvas:forget': Call<string, void>;
+  'canvas:forget': Call<ProjectFolder, void>;
 }
 
 interface VersionRequests {
   'version:create': Call<SaveTarget & { label: string }, Outcome<{ meta: CreatedVersion }>>;
-  'version:list': Call<string, CanvasVersionMeta[]>;
+  'version:list': Call<ProjectFolder, CanvasVersionMeta[]>;
   'version:restore': Call<SaveTarget & { id: string }, Outcome<RestoredVersion>>;
 }
 
@@ -125,7 +125,7 @@ interface DraftRequests {
 
 interface BackupRequests {
   /** Whether a folder was made by `project:backup`. */
-  'project:isBackup': Call<string, boolean>;
+  'project:isBackup': Call<ProjectFolder, boolean>;
   'project:backup': Call<{ projectPath: string }, Outcome<{ path: string; bytes: number }>>;
   'project:restoreBackup': Call<{ accountId: string }, Outcome<{ project: ProjectRecord; bytes: number }>>;
 }
@@ -179,7 +179,7 @@ interface ImageRequests {
   'dialog:chooseImages': Call<undefined, ChosenImage[]>;
   'img:writeChosen': Call<{ projectPath: string; place: number }, Outcome<StoredPicture>>;
   'asset:saveImage': Call<{ dataURL: string; label?: string }, Outcome<StoredAsset>>;
-  /** The same for a picture of a project; null where there is none. */
+  /** Stores a picture of a project in the asset library; null where there is none. */
   'asset:copyImage': Call<{ projectPath: string; name: string; label?: string }, StoredAsset | null>;
   'asset:readImage': Call<string, Outcome<{ dataURL: string }>>;
 }
@@ -251,6 +251,11 @@ interface ImageFileRequests {
   'clipboard:clear': Call<undefined, void>;
 }
 
+interface ConversationRequests {
+  /** What `conversations:keep` has left of the assistant's conversations. */
+  'conversations:kept': Call<undefined, string | null>;
+}
+
 /** Everything that the window can ask of the main process. */
 export interface Requests
   extends WindowRequests,
@@ -268,6 +273,7 @@ export interface Requests
     ThumbRequests,
     ImageFileRequests,
     ProductRequests,
+    ConversationRequests,
     ServiceRequests,
     ImageServiceRequests,
     UpdateRequests {}
@@ -284,6 +290,7 @@ export interface Messages {
   bootlog: string;
   'project:keepTabs': { accountId: string; text: string };
   'bought:keep': string;
+  'conversations:keep': string;
   /** The page has taken the close request and will answer it. */
   'window:close-taken': undefined;
   /** Brings the window to the front, for a question that the user does not expect where they are. */

@@ -25,7 +25,10 @@ interface KeptElsewhere {
   projectId?: unknown;
 }
 
-/** The same list, in which all that belongs to a project names the folder where it lies now; null when it does already. */
+/**
+ * A list of what is kept elsewhere, in which all that belongs to a project names the folder where it lies now; null when it
+ * does already.
+ */
 export async function afterMove<Kept extends KeptElsewhere>(
   list: () => readonly Kept[],
   scope: ProjectScope,

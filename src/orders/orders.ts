@@ -94,8 +94,8 @@ export async function orderPicture(
 }
 
 /**
- * The same for an answer with several pictures. `make` answers what the reading of `ordered.pictures` describes. Fails only
- * when none of them has come.
+ * Has an answer with several pictures made, and brings them into their project as `orderPicture` does with one. `make`
+ * answers what the reading of `ordered.pictures` describes. Fails only when none of them has come.
  */
 export async function orderPictures(
   scope: ProjectScope,

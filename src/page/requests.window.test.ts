@@ -8,7 +8,7 @@ import { canvasNodes, nodeById } from '../canvas/stage/node-list';
 import { nodeReferences, setNodeReferences } from '../canvas/stage/node-references';
 import { pictureURL, putNode } from '../canvas/test-nodes';
 import type { ServiceCall, ServiceField } from '../contract/services';
-import { readRequest } from '../copilot/intents/read-request';
+import { readSentence } from '../copilot/intents/read-request';
 import { wishedParams } from '../copilot/plans/wished-params';
 import type { SoftPlantConfig, SoftPlantItem } from '../deliverables/planting/planting';
 import { runSoftPlant } from '../deliverables/planting/run-planting';
@@ -197,9 +197,9 @@ const byRecipe = (recipe: object, reference?: Shown, hasMaterials?: boolean) => 
 
 /** The settings of the generator that is made for an order in words. */
 function wishedIn(sentence: string): object {
-  const request = readRequest(sentence);
+  const { request } = readSentence(sentence);
   if (!request) throw new Error(`${sentence} orders nothing`);
-  const { engineId: _own, ...params } = wishedParams(recipeDefaults(), request.wishes, request.keep);
+  const { engineId: _own, ...params } = wishedParams(recipeDefaults(), request.looks, request.keep, false);
   return { ...params, batch: 1 };
 }
 

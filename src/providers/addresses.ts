@@ -30,7 +30,10 @@ export function urlCandidates(engine: string, baseURL: string): string[] {
   return [...new Set([...likeliest, `${base}/v1`, base])];
 }
 
-/** The same, with the relay's second line in between; that is only asked when the first could not be reached. */
+/**
+ * The addresses below which an engine's API may lie, with the relay's second line in between; that is only asked when the
+ * first could not be reached.
+ */
 export function candidatesWithMirror(engine: string, baseURL: string): string[] {
   const mirrors = mirrorCandidates(engine, baseURL);
   const candidates = urlCandidates(engine, baseURL);

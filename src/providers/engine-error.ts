@@ -38,7 +38,7 @@ export class EngineError extends Error {
   }
 }
 
-/** The same failure in a sentence that also says what the user can do. The reason alone is its cause. */
+/** A failure whose sentence also says what the user can do. The reason alone is its cause. */
 export function advised(reason: EngineError, message: string): EngineError {
   return Object.assign(new EngineError(reason.failure, message, reason.mayBeBilled), { cause: reason });
 }

@@ -55,7 +55,7 @@ export function beginWork(work: LastingWork): () => void {
   };
 }
 
-/** The same for work that ends with a promise, which is answered. */
+/** The work lasts until this promise has ended, which is answered. */
 export async function lasting<Result>(work: LastingWork, coming: Promise<Result>): Promise<Result> {
   const end = beginWork(work);
   try {
@@ -65,7 +65,10 @@ export async function lasting<Result>(work: LastingWork, coming: Promise<Result>
   }
 }
 
-/** The same for several jobs, of which `left` are still to come; as long as it lasts, it counts as one at least. */
+/**
+ * Several jobs last until this promise has ended, which is answered. `left` are still to come; as long as it lasts, it counts
+ * as one at least.
+ */
 export function lastingJobs<Result>(
   scope: WorkScope,
   left: () => number,

@@ -13,7 +13,7 @@ export function userAction<Arguments extends unknown[]>(
   };
 }
 
-/** The same for work that takes its time: the button is seen to be disabled meanwhile. */
+/** What a button does that takes its time: it is seen to be disabled meanwhile, and the user is told of a failure. */
 export function whileBusy(run: () => unknown): (event: Event) => Promise<void> {
   return async ({ currentTarget: button }) => {
     if (!(button instanceof HTMLButtonElement)) return;

@@ -42,7 +42,7 @@ export interface Tool<Own extends object = object> {
   previewHeight?: number;
   /** What a record says beside what those of all tools do; anything can stand there. */
   read(record: NodeRecord): Own;
-  /** The same fields of a record, empty ones left out. */
+  /** The tool's own fields for the record, empty ones left out. */
   write(card: ToolNode<Own>): Record<string, unknown>;
   /** A copy's fields with the new ids of the nodes that were copied along. */
   remapIds?(record: NodeRecord, newId: (id: unknown) => unknown): Record<string, unknown>;
@@ -60,7 +60,7 @@ export interface Tool<Own extends object = object> {
   saysOnFace?: true;
   /** What the card's picture says while the tool has none. */
   invitation?: string;
-  /** The same while its picture is still to come. */
+  /** What the card's picture says while it is still to come. */
   loading?: string;
   /** How the picture is shown, where it is not seen whole and flat. */
   shows?(card: ToolNode<Own>): Partial<PicturePlace>;

@@ -7,7 +7,7 @@ interface StoredRecord {
   record: NodeRecord;
   /** What this version wrote for the node when it was built. */
   written: string;
-  /** The same, once it has been looked at in parts. */
+  /** What this version wrote, once it has been looked at in parts. */
   before?: Record<string, unknown>;
   /** What it did not write: a later version may have put it there. */
   unwritten: Record<string, unknown>;

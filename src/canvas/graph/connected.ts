@@ -33,7 +33,7 @@ export function sourcesAt(node: CanvasNode, port: string): CanvasNode[] {
   return [...new Set(sources)];
 }
 
-/** The same of a single edge. */
+/** The nodes that a single edge comes from, as they are connected. */
 export function sourcesOf(edge: Readonly<EdgeRecord>): CanvasNode[] {
   return seenAs(edge).flatMap(({ from }) => presentNode(from) ?? []);
 }

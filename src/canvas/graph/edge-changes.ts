@@ -45,8 +45,9 @@ export function connectCanvasImages(sources: readonly CanvasNode[], target: Canv
 }
 
 /**
- * The same without an undo step. Answers the ids of the new edges, and the edges that have given way, for `reconnect`. With
- * `isSingle`, the first picture there gives way also where there is room for more.
+ * Connects pictures at the named input of a node, as far as they fit, without an undo step. Answers the ids of the new
+ * edges, and the edges that have given way, for `reconnect`. With `isSingle`, the first picture there gives way also where
+ * there is room for more.
  */
 export function fillInput(
   sources: readonly CanvasNode[],

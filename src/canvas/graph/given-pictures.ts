@@ -17,7 +17,7 @@ export interface GivenCamera {
   by: CanvasNode;
 }
 
-/** The same for a generator: whoever has marked pictures gives each of them. */
+/** The pictures that a node gives to a generator to show it the room: whoever has marked pictures gives each of them. */
 export function camerasGiven(source: CanvasNode): GivenCamera[] {
   return picturesGiven(source).flatMap((by) => {
     const marked = nodeKind(by.vdType)?.graph?.cameras?.(by);

@@ -202,7 +202,7 @@ interface NodePictures<Live extends CanvasNode> {
   fullSize?(node: Live): Size | undefined;
   /** How the picture is turned where it is not turned with the node. */
   turned?(node: Live, resultIndex?: number): MediaTransform | undefined;
-  /** The same of a node that is not on the canvas now, because another stands in its place. */
+  /** The picture of a node that is not on the canvas now, because another stands in its place. */
   recorded?(record: NodeRecord): RecordedPicture;
   /** What the node shows as its picture now, the placeholder included. Kinds that show pictures have this and `showElement`. */
   element?(node: Live): Picture | undefined;
@@ -284,7 +284,7 @@ type MaybeAsked = Record<string, unknown> | null | Promise<Record<string, unknow
 export interface NodeCreation {
   /** What they call it. The menu of the canvas adds that it is a node. */
   label: string;
-  /** The same where it is made for another node, and called otherwise then. */
+  /** What they call it where it is made for another node, and called otherwise then. */
   labelFor?(source: CanvasNode): string;
   /** What it is for, where its name alone does not say so: the menu of the canvas adds that, too. */
   aim?: string;
@@ -367,8 +367,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    */
   build(record: NodeRecord, options: { deferMedia: boolean }): Live | Promise<Live>;
   /**
-   * The same node from its record, but nowhere on the canvas: it is merged into a card, and others still ask for its picture.
-   * Kinds without it only say which node it is, and what it was made from.
+   * Makes the node from its record, but nowhere on the canvas: it is merged into a card, and others still ask for its
+   * picture. Kinds without it only say which node it is, and what it was made from.
    */
   recall?(record: NodeRecord): Live;
   /** The node's record. The same node always gives the same text: keys in fixed order, empty ones left out. */

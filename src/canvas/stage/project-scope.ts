@@ -32,7 +32,7 @@ export function projectScope(): ProjectScope | null {
   return current;
 }
 
-/** The same for what cannot be done without a project: the user is told when there is none. */
+/** The token of the project on the canvas, for what cannot be done without one: the user is told when there is none. */
 export function requireProject(): ProjectScope | null {
   if (!current) say('请先打开项目', true);
   return current;

@@ -1,11 +1,13 @@
 import { chatPreviewDataURL } from '../../canvas/stage/media/outputs';
 import { nodeById } from '../../canvas/stage/node-list';
-import { askAndLog } from '../../orders/log/logged-words';
+import { request } from '../../desktop/seam';
+import { askFor, registerWords, type WordsPlace } from '../../orders/answers-in-words';
 import { type ChatPart, chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
 import { joined, placeNumber } from '../../shell/texts';
 import { type CopilotAttachment, contextPictures } from '../context/image-context';
-import type { ConversationMessage } from '../conversation/stored-conversations';
+import { currentSession, putAnswer, type Session } from '../conversation/sessions';
+import { conversationsOf } from '../conversation/stored-conversations';
 import { fallbackReply } from './fallback-reply';
 import { plainWords } from './plain-words';
 
@@ -21,35 +23,70 @@ const VISION_ATTACHMENT_QUALITY = 0.84;
 /** Read at the same time. */
 const VISION_LOAD_CONCURRENCY = 2;
 
+/** Where an answer belongs: below the question that was asked then. */
+interface ReplyPlace extends WordsPlace {
+  conversation: string;
+  askedAt: number;
+}
+
+/** As it is called in questions that lie on the disk, and in the log of what was bought. */
+const STEP = 'assistant-reply';
+const JOB = 'vizu 对话';
+
+/** An answer that was paid for gets to its question through a crash, too. */
+export function startReplies(): void {
+  registerWords<ReplyPlace, string>(STEP, {
+    job: JOB,
+    read: plainWords,
+    put({ conversation: id, askedAt }, words) {
+      const session = currentSession();
+      const to = conversationsOf(session?.scope.project).find((each) => each.id === id);
+      if (session && to) putAnswer(session, words, to, askedAt);
+    },
+  });
+}
+
 /**
- * What a model answers to a request that orders nothing. `before` is what was said until then. Fails as the model's service
- * does.
+ * Has a model answer what was said last, which orders nothing, and puts the answer below it. Without a model, there are fixed
+ * words. Fails as the model's service does.
  */
-export async function chatReply(
-  text: string,
-  before: readonly ConversationMessage[],
-  say: (words: string) => void,
-): Promise<string> {
+export async function reply(session: Session, say: (words: string) => void): Promise<void> {
+  const { scope, conversation } = session;
+  const { text = '', at: askedAt = 0 } = conversation.messages.at(-1) ?? {};
+  const before = conversation.messages.slice(-1 - MOST_BEFORE, -1);
   const target = loadVisionConfig();
-  if (!target) return fallbackReply(text);
+  if (!target) {
+    putAnswer(session, fallbackReply(text), conversation, askedAt);
+    return;
+  }
+  const { engineId, model } = target;
   const pictures = contextPictures();
   const previews = await readPreviews(pictures, (done) => say(`正在读取画布图片 · ${done}/${pictures.length}`));
   const asked = `${contextText(pictures, previews)}\n\n用户要求：${text}`;
   say('正在理解图片与画布上下文…');
-  const { engineId, model } = target;
-  const answer = await askAndLog({ engineId, model, what: 'vizu 对话' }, (delivery) =>
-    chat(engineId, {
+  const place: ReplyPlace = {
+    step: STEP,
+    conversation: conversation.id,
+    askedAt,
+    cost: { engineId, model, what: JOB },
+  };
+  let id = '';
+  const words = await askFor<string>(scope, place, (delivery) => {
+    id = delivery;
+    return chat(engineId, {
       model,
       maxTokens: MOST_WORDS,
+      delivery,
       messages: [
         { role: 'system', content: SYSTEM },
-        ...before.slice(-MOST_BEFORE).map(({ role, text: content }) => ({ role, content })),
+        ...before.map(({ role, text: content }) => ({ role, content })),
         { role: 'user', content: [{ type: 'text', text: asked }, ...pictureParts(pictures, previews)] },
       ],
-      delivery,
-    }),
-  );
-  return plainWords(answer);
+    });
+  });
+  putAnswer(session, words, conversation, askedAt);
+  // It is kept with its conversation, which no save of the canvas has to take along.
+  await request('delivery:stored', id).catch((failure) => console.warn('[copilot] an answer is still kept', failure));
 }
 
 /** The pictures as small JPEGs in their order; empty for one that cannot be read. */

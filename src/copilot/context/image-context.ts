@@ -10,9 +10,9 @@ import { say } from '../../canvas/stage/say';
 import { followersOf } from '../../contract/followers';
 import { storedContext } from '../../generation/results/generation-context';
 import { isVariantNode } from '../../generation/variants/variant-node';
+import { MOST_PICTURES } from '../intents/order-for';
 import type { PlannedPicture } from '../plans/plan';
 
-const MAX_ATTACHMENTS = 24;
 const THUMB = 180;
 
 /** A picture that the conversation is about. */
@@ -26,6 +26,8 @@ export interface CopilotAttachment extends PlannedPicture {
 }
 
 let attachments: readonly CopilotAttachment[] = [];
+/** The selected pictures that the user has taken out. */
+let takenOut: ReadonlySet<string> = new Set();
 /** Who has locked them: the user, or a plan that goes by them. */
 let holder: object | null = null;
 
@@ -62,18 +64,33 @@ export function addPictures(nodes: readonly CanvasNode[]): void {
   const ids = new Set(nodes.map(({ vdId }) => vdId));
   const known = attachments.map((each) => (ids.has(each.id) ? { ...each, isAdded: true } : each));
   const fresh = nodes.filter(({ vdId }) => !known.some(({ id }) => id === vdId));
-  const room = MAX_ATTACHMENTS - known.length;
-  if (fresh.length && !room) say(`一次对话最多保留 ${MAX_ATTACHMENTS} 张图片上下文`, true);
+  const room = MOST_PICTURES - known.length;
+  if (fresh.length && !room) say(`一次对话最多保留 ${MOST_PICTURES} 张图片上下文`, true);
   else if (fresh.length > room) sayLeftOut(room);
   change([...known, ...fresh.slice(0, room).flatMap((node) => attachmentOf(node, true))]);
+}
+
+/** The pictures that are selected on the canvas now, without those that the user has taken out since. */
+function selectedNow(): CanvasNode[] {
+  return selectedPictures().filter(({ vdId }) => !takenOut.has(vdId));
+}
+
+export function selectedIds(): string[] {
+  return selectedNow().map(({ vdId }) => vdId);
+}
+
+/** Others are selected. */
+export function followNewSelection(): void {
+  takenOut = new Set();
+  followSelected();
 }
 
 /** The pictures that are selected on the canvas are those of the conversation, after what the user has added. */
 export function followSelected(): void {
   if (holder) return;
   const added = attachments.filter(({ isAdded }) => isAdded);
-  const nodes = selectedPictures().filter(({ vdId }) => !added.some(({ id }) => id === vdId));
-  const followed = nodes.slice(0, MAX_ATTACHMENTS - added.length).flatMap((node) => {
+  const nodes = selectedNow().filter(({ vdId }) => !added.some(({ id }) => id === vdId));
+  const followed = nodes.slice(0, MOST_PICTURES - added.length).flatMap((node) => {
     return attachments.find(({ id }) => id === node.vdId) ?? attachmentOf(node, false);
   });
   const next = [...added, ...followed];
@@ -84,13 +101,13 @@ export function followSelected(): void {
 
 /** Whether pictures are selected that are not those of the conversation, and that the user has not locked out. */
 export function isSelectionLeftOut(): boolean {
-  return holder !== USER && selectedPictures().some(({ vdId }) => !attachments.some(({ id }) => id === vdId));
+  return holder !== USER && selectedNow().some(({ vdId }) => !attachments.some(({ id }) => id === vdId));
 }
 
 /** Whether a picture is selected that is none of the conversation's, and was made from none of them. */
 export function isAnotherSelected(): boolean {
   const ids = new Set(attachments.map(({ id }) => id));
-  return selectedPictures().some((node) => {
+  return selectedNow().some((node) => {
     const source = isVariantNode(node) ? node.vdSourceId : storedContext(node)?.sourceNodeId;
     return !ids.has(node.vdId) && !(source && ids.has(source));
   });
@@ -101,6 +118,14 @@ export function takeSelected(): void {
   if (holder === USER) return;
   holder = null;
   followSelected();
+}
+
+/** The same with others, where the user has not locked them out. */
+export function takePictures(ids: readonly string[]): void {
+  const nodes = ids.flatMap((id) => nodeById(id) ?? []).slice(0, MOST_PICTURES);
+  if (holder === USER || !nodes.length) return;
+  holder = null;
+  change(nodes.flatMap((node) => attachmentOf(node, false)));
 }
 
 /** Cards can show another result by now. What is locked stays as it was. */
@@ -117,6 +142,7 @@ export function refreshPictures(): void {
 }
 
 export function removePicture(id: string): void {
+  takenOut = new Set([...takenOut, id]);
   change(attachments.filter((each) => each.id !== id));
 }
 

@@ -86,6 +86,15 @@ export function appendMessage(
   if (isOpen) showEntry(session, { kind: 'message', role, text });
 }
 
+/** Puts a model's answer below its question, once: it also comes by itself after a crash. */
+export function putAnswer(session: Session, text: string, to: CopilotConversation, askedAt: number): void {
+  const { messages } = isShown(session, to) ? session.conversation : to;
+  const isThere = messages.some(
+    (message) => message.role === 'assistant' && message.at >= askedAt && message.text === text,
+  );
+  if (!isThere) appendMessage(session, 'assistant', text, to);
+}
+
 /** Whether a conversation is the one that is open: still, or again as it was stored. */
 export function isShown({ conversation }: Session, { id }: CopilotConversation): boolean {
   return conversation.id === id;

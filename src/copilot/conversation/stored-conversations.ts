@@ -1,6 +1,7 @@
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { asText, parseJSON, recordsIn } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
+import { request, tell } from '../../desktop/seam';
 import { afterMove } from '../../orders/ordered-for';
 
 const KEY = 'vd_copilot_conversations_v1';
@@ -37,16 +38,35 @@ export function conversationsOf(project: ProjectRecord | undefined): CopilotConv
 /** They come along with a project that lies in another folder now. */
 export async function bringConversationsAlong(scope: ProjectScope): Promise<void> {
   const conversations = await afterMove(stored, scope);
-  if (conversations) localStorage.setItem(KEY, JSON.stringify(conversations));
+  if (conversations) write(conversations);
 }
 
 /** Puts a conversation before all others. Where the disk takes no more, the oldest make room, and it goes on unstored. */
 export function storeConversation(conversation: CopilotConversation): void {
   if (!conversation.messages.length) return;
-  const others = stored().filter(({ id }) => id !== conversation.id);
+  write([conversation, ...stored().filter(({ id }) => id !== conversation.id)]);
+}
+
+/** Brings back what a crash has taken from the page's storage. */
+export async function restoreConversations(): Promise<void> {
+  const kept = recordsIn(parseJSON(await request('conversations:kept')));
+  if (!kept.length) return;
+  const all = new Map<unknown, object>();
+  const byAge = [...stored(), ...kept].map(readConversation).sort((one, other) => one.updatedAt - other.updatedAt);
+  // The later state of each has all that was said, and stands before the others.
+  for (const conversation of byAge) {
+    all.delete(conversation.id);
+    all.set(conversation.id, conversation);
+  }
+  write([...all.values()].reverse());
+}
+
+/** The page's own storage reaches the disk up to minutes later: the main process keeps the conversations as well. */
+function write(conversations: readonly object[]): void {
+  tell('conversations:keep', JSON.stringify(conversations.slice(0, MOST)));
   for (let most = MOST; most > 0; most -= 1) {
     try {
-      localStorage.setItem(KEY, JSON.stringify([conversation, ...others].slice(0, most)));
+      localStorage.setItem(KEY, JSON.stringify(conversations.slice(0, most)));
       return;
     } catch (failure) {
       if (most === 1) console.warn('[copilot] the conversation is not stored', failure);

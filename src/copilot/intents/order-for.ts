@@ -1,7 +1,12 @@
-import { isUnclear, type PictureAtHand, picturesMeant, type Unclear } from './choose-pictures';
-import { picturesNamed } from './pictures-named';
-import { type Request, readRequest } from './read-request';
-import { resultsOfAll } from './results-of-all';
+import type { Clause, Look, Places } from './clause';
+import { names, type Request } from './read-request';
+
+/** A picture that a request can be about. */
+export interface PictureAtHand {
+  id: string;
+  room: string;
+  label?: string;
+}
 
 /** What a request has done, and with which pictures. */
 export interface OrderFor<Picture> {
@@ -11,38 +16,203 @@ export interface OrderFor<Picture> {
   each: number;
 }
 
+/** Why a request cannot become a plan. */
+export interface Unclear {
+  error: string;
+  /** For the user. */
+  text: string;
+}
+
+/** So many pictures a conversation can be about. */
+export const MOST_PICTURES = 24;
+/** What a generator makes of one picture in a run. */
+const MOST_OF_EACH = 4;
+
 const BY_HAND: Unclear = {
   error: '需要人工操作',
   text: '标记和局部重绘需要先指定区域，不能在未提供标记的情况下自动完成。请使用标记节点完成区域后再让我继续运行。',
 };
+const NO_PICTURES: Unclear = {
+  error: '没有图片上下文',
+  text: '当前没有锁定图片。请先在画布选中图片，或从附件菜单添加。',
+};
+const UNEVEN: Unclear = {
+  error: '要求不一致',
+  text: '一次计划里，每张图片的风格、时段和张数都一样。请先说其中一部分，完成后再出其余的。',
+};
+const NO_TASK: Unclear = {
+  error: '任务不明确',
+  text: '要对图片做什么？可以说「渲染」「放大」「提取软装」或「做成方案册」。',
+};
 
-/**
- * What a request orders for the pictures at hand; `selectedIds` are the pictures selected on the canvas. Null when it
- * orders nothing: then nothing may be bought.
- */
+export function isUnclear(answer: object): answer is Unclear {
+  return 'error' in answer;
+}
+
+/** What a request orders for the pictures at hand; `selectedIds` are the pictures selected on the canvas, in their order. */
 export function orderFor<Picture extends PictureAtHand>(
-  text: string,
+  request: Request,
   atHand: readonly Picture[],
   selectedIds: readonly string[],
-): OrderFor<Picture> | Unclear | null {
-  const request = readRequest(text);
-  if (!request) return null;
-  const { task, meant, refused, about } = request;
+): OrderFor<Picture> | Unclear {
+  const { task, orders, parts, isHalf } = request;
   if (task === 'mark') return BY_HAND;
   // A book can be made of furnishing lists alone.
-  const needsNone = task === 'run' || task === 'continue' || (task === 'layout' && !atHand.length);
-  if (needsNone) return { request, pictures: [], each: 1 };
-  const rooms = atHand.map(({ room }) => room);
-  const all = [...refused, ...meant];
-  const read = (orders: string, parts: readonly string[]) => {
-    const named = picturesNamed({ orders, about: parts, all }, rooms);
-    const chosen = picturesMeant(named, atHand, selectedIds);
-    return isUnclear(chosen) ? chosen : { named, pictures: chosen.pictures };
-  };
-  const found = read(request.clause, about);
-  if (isUnclear(found)) return found;
-  const { pictures } = found;
+  if (task === 'run' || (task === 'layout' && !atHand.length)) return { request, pictures: [], each: 1 };
+  if (!atHand.length) return NO_PICTURES;
+  // Once it is said what is to be done with which ones, others are only spoken of.
+  const isNamed = orders.some(({ signs, meant, count }) => names(meant) || /全/.test(signs) || count > 1);
+  const isOne = orders.some(({ count }) => count === 1);
+  const about = parts.filter(
+    (part) => orders.includes(part) || !part.unheard || (!isNamed && (task === 'render' || isOne)),
+  );
+  const pictures = picturesOf(about, request, atHand, selectedIds);
+  if (isUnclear(pictures)) return pictures;
+  if (isHalf && !parts.some(({ signs }) => /[貌数再]/.test(signs))) return NO_TASK;
+  if (isTwofold(about, request.said)) return UNEVEN;
   if (task !== 'render') return { request, pictures, each: 1 };
-  const each = resultsOfAll(request, found, (clause) => read(clause, [clause]));
+  const each = eachOf(about, pictures, atHand);
   return typeof each === 'number' ? { request, pictures, each } : each;
+}
+
+function picturesOf<Picture extends PictureAtHand>(
+  about: readonly Clause[],
+  { orders, said }: Request,
+  atHand: readonly Picture[],
+  selectedIds: readonly string[],
+): Picture[] | Unclear {
+  // `客厅渲过了，把其他的渲一下`
+  const isRest = orders.some(({ signs, meant }) => /余/.test(signs) && !names(meant));
+  if (isRest && orders.some(({ meant }) => names(meant))) return UNEVEN;
+  const isDone = ({ mood, task }: Clause) => mood === 'told' && !!task;
+  const but = joined(said.flatMap((part) => (isRest || isDone(part) ? [part.out, part.meant] : part.out)));
+  const meant = isRest ? joined([]) : joined(about.map((part) => part.meant));
+  // `保留吊顶，其余渲成现代风` is of the rest of the room.
+  const isOfRoom = atHand.length === 1 || said.some(({ signs }) => /留/.test(signs));
+  if (isRest && !names(but) && !isOfRoom) return unclear('不清楚剩下的是哪几张。');
+  const isTold = but.rooms.length > 0 || atHand.some(({ room }) => room);
+  const problem = problemWith({ meant, but, isTold }, atHand);
+  if (problem) return problem;
+  const selected = selectedIds.flatMap((id) => atHand.find((picture) => picture.id === id) ?? []);
+  const isSelected = about.some(({ signs }) => /选/.test(signs));
+  if (isSelected && selectedIds.length && !selected.length) {
+    return { error: '图片不明确', text: '选中的图片不在附件中。请先点击“已锁定”解除，再选中图片后发送。' };
+  }
+  const isNamed = meant.numbers.length > 0 || (meant.rooms.length > 0 && isTold);
+  const named =
+    isSelected && selected.length
+      ? selected
+      : isNamed
+        ? pick(meant.numbers.length ? { ...meant, rooms: [] } : meant, atHand)
+        : [...atHand];
+  const left = pick(but, atHand);
+  const rest = (all: readonly Picture[]) => all.filter((picture) => !left.includes(picture));
+  const count = Math.max(...about.map((part) => part.count));
+  const pictures = rest(named);
+  if (!pictures.length) return unclear('按你的说法没有剩下图片。');
+  // `这四张` can be those before one of them is left out.
+  if (!count || count === pictures.length || count === named.length || meant.numbers.length) return pictures;
+  // A number that differs from how many there are must be that of the selected ones.
+  const chosen = selected.filter((picture) => named.includes(picture));
+  if (chosen.length === count && left.every((picture) => chosen.includes(picture))) return rest(chosen);
+  if (count === atHand.length) return unclear(`你提到的是 ${count} 张，其中只有 ${pictures.length} 张符合你的说法。`);
+  const most = count > MOST_PICTURES ? `一次最多 ${MOST_PICTURES} 张。` : '';
+  return {
+    error: '图片数量不明确',
+    text: `当前附件中有 ${atHand.length} 张图片，但你提到的是 ${count} 张。${most}请重新在画布选中需要的 ${count} 张，或调整附件区后再发送。`,
+  };
+}
+
+interface Named {
+  meant: Places;
+  but: Places;
+  /** It is known what belongs to which room, or matters. Otherwise a room's name tells no pictures apart. */
+  isTold: boolean;
+}
+
+/** Why it is not clear which pictures are named. */
+function problemWith({ meant, but, isTold }: Named, atHand: readonly PictureAtHand[]): Unclear | null {
+  const missing = [...meant.numbers, ...but.numbers].find((number) => Math.abs(number) > atHand.length || !number);
+  if (missing === 0) return unclear('不清楚是哪几张。');
+  if (missing) {
+    const which = `${missing < 0 ? '倒数' : ''}第 ${Math.abs(missing)} 张`;
+    return unclear(`附件中只有 ${atHand.length} 张图片，没有${which}。`);
+  }
+  if (!isTold) return null;
+  const unknown = [...meant.rooms, ...but.rooms].find((room) => !atHand.some((picture) => isIn(picture, room)));
+  if (unknown) return unclear(`附件中没有标为「${unknown}」的图片。`);
+  // `厨房第一张` can be the first of all, or that of the room.
+  const numbered = pick({ ...meant, rooms: [] }, atHand);
+  const other = meant.rooms.find((room) => numbered.length > 0 && !numbered.some((each) => isIn(each, room)));
+  return other ? unclear(`你提到的编号里没有「${other}」的图片。`) : null;
+}
+
+/** `两张夜景，再来一张黄昏` wants two things, unless the one is said to take the place of the other. */
+function isTwofold(about: readonly Clause[], said: readonly Clause[]): boolean {
+  return about.some((part, place) => {
+    const before = about[place - 1];
+    if (
+      !before ||
+      said.slice(said.indexOf(before) + 1, said.indexOf(part) + 1).some(({ signs }) => /误|换|^不/.test(signs))
+    )
+      return false;
+    const isOther = ([look, meaning]: [string, string]) => (before.looks[look as Look] ?? meaning) !== meaning;
+    const isOtherAmount = before.wanted > 0 && part.wanted > 0 && before.wanted !== part.wanted;
+    return isOtherAmount || Object.entries(part.looks).some(isOther);
+  });
+}
+
+/** How many results each picture is to have: in one plan they are as many, and all alike. */
+function eachOf(
+  about: readonly Clause[],
+  pictures: readonly PictureAtHand[],
+  atHand: readonly PictureAtHand[],
+): number | Unclear {
+  const wishes = about.map(({ signs, text, meant, wanted, looks }) => {
+    const own = pick(meant, atHand).length || (/余/.test(signs) ? pictures.length : 0);
+    const isEach = /[各全].*数/.test(signs) || /\d*[个]?[版套]/.test(text);
+    const each = wanted > 0 && !isEach ? wanted / (own || pictures.length) : wanted;
+    return {
+      own,
+      each,
+      isOfAll: /全/.test(signs) && !own,
+      isAlike: /[也都]|一样|同样/.test(text),
+      look: JSON.stringify(looks),
+    };
+  });
+  const special = wishes.filter(({ own, each, look }) => own && (each || look !== '{}'));
+  const isUneven = special.some(({ each, look }) => each !== special[0]?.each || look !== special[0]?.look);
+  const first = wishes.findIndex(({ own }) => own);
+  const isOfSome =
+    special.length > 0 &&
+    (wishes.slice(0, first).some(({ isOfAll }) => isOfAll) ||
+      (Math.max(...special.map(({ own }) => own)) < pictures.length &&
+        special.length < 2 &&
+        !wishes.some(({ isAlike }) => isAlike)));
+  if (isUneven || isOfSome || about.some(({ isSeveral }) => isSeveral)) return UNEVEN;
+  const each = wishes.findLast((wish) => wish.each)?.each || 1;
+  if (each < 0) return { error: '张数不明确', text: '要出几张？请说一个数字，例如「每张出 2 张」。' };
+  if (!Number.isInteger(each)) {
+    const text = `要从 ${pictures.length} 张图片里的哪一张出图？请说明是第几张；要都出，可以说「每张出一张」。`;
+    return { error: '图片不明确', text };
+  }
+  return each <= MOST_OF_EACH ? each : unclear(`每张图片一次最多出 ${MOST_OF_EACH} 张，你提到的是 ${each} 张。`);
+}
+
+function joined(all: readonly Places[]): Places {
+  return { numbers: all.flatMap(({ numbers }) => numbers), rooms: all.flatMap(({ rooms }) => rooms) };
+}
+
+/** By their numbers, as they were named, then by rooms, each once. */
+function pick<Picture extends PictureAtHand>({ numbers, rooms }: Places, atHand: readonly Picture[]): Picture[] {
+  const numbered = numbers.flatMap((number) => atHand.at(number < 0 ? number : number - 1) ?? []);
+  return [...new Set([...numbered, ...atHand.filter((picture) => rooms.some((room) => isIn(picture, room)))])];
+}
+
+function unclear(what: string): Unclear {
+  return { error: '图片不明确', text: `${what}请说明是第几张，或在画布选中需要的图片后再发送。` };
+}
+
+function isIn({ room, label = '' }: PictureAtHand, name: string): boolean {
+  return `${room} ${label}`.toLowerCase().includes(name) || (name === '卧室' && room.endsWith('卧'));
 }

@@ -1,145 +1,195 @@
-import { type Clause, clausesOf } from './clauses';
-import { NUMERAL } from './numerals';
-import {
-  mayOrder,
-  mentionsTask,
-  type Order,
-  onlyDescribes,
-  orderBefore,
-  ordersIn,
-  refusedIn,
-  type Task,
-} from './orders';
-import { leavesOut, namesSome } from './pictures-named';
-import { isKept, type Wishes, wishesIn } from './wishes';
+import { type Clause, type Look, type Places, readClause, type Task, taskIn, type Word, wordsOf } from './clause';
 
-/** What a request orders. */
-export interface Request extends Order {
-  /** The part that orders. */
-  clause: string;
-  /** All parts that are meant, and those that refuse something. */
-  meant: string[];
-  refused: string[];
-  /** Those that say which pictures are meant. */
-  about: string[];
-  wishes: Wishes;
+/** What a sentence wants, read to its last word. */
+export interface Request {
+  task: Task;
+  /** Nobody has said plainly that it is to be done. */
+  isAsked: boolean;
+  /** It says no more than how pictures are to look, how many there are to be, or which are meant. */
+  isHalf: boolean;
+  /** It goes on from what was made last. */
+  isAgain: boolean;
+  /** It is wanted beside what was ordered before. */
+  isAdded: boolean;
+  /** All that is said, among it the parts that order, and those that say which pictures are meant and how they are to look. */
+  said: Clause[];
+  orders: Clause[];
+  parts: Clause[];
+  looks: Partial<Record<Look, string>>;
   /** What has to stay as it is. */
   keep: string[];
-  /** What else is to be changed in the pictures, which no recipe can say. */
-  changes: string[];
+  /** What nobody can carry out, in the user's words. */
+  unheard: string[];
   /** What else is ordered, to be done afterwards. */
   next: Task[];
 }
 
-/** Then what was ordered before is not meant any more. What follows in the same breath is. */
-const TAKEN_BACK =
-  /^(?:还是)?(?:算了|(?:不用了?|不要了?|别了|先不(?:要|了)?|停下?|停止|取消)(?:吧|啊)?$|等等(?!再)|等一?下(?!再)|先别|别急|(?:打|说|发|点)错|开玩笑)/;
-const NEVER_MIND = /^(?:还是)?(?:算了|等等|等一?下|别急)(?:吧|了|啊)?/;
-/** What has to come first: what is said next is for later. */
-const CONDITION = /^(?:等(?!等|一?下|会)|如果|要是|假如|万一|一旦|若是?)(?!.*(?:可以|方便|有空|行)的话$)/;
-/** The same, said afterwards: `等我改完材质`. */
-const FIRST = /^等(?!等).*(?:[完好定]|确认|再说).{0,6}$/;
-/** A shorter piece before a blank is no part of its own, unless it orders something. */
-const SHORTEST = 5;
-/** Words that can stand between two orders; who writes more of them tells a story. */
-const MOST_JOINTS = 4;
-const ASKED_AFTER = /怎么样|如何|好不好|合适|可以|行吗|好吗|多少|多久|要钱|贵/;
-/** `图7不要` is of the pictures, and not of what they show. */
-const CHANGE = /^(?!(?:[图第]?\d+张?不要|不要[\d、]+)$).*(?:换|改|[加用放摆](?!班|$)|去掉|变|涂|刷|要)/;
+export interface Reading {
+  /** It means nothing but that what waits is to be carried out. */
+  isGo: boolean;
+  /** It only refuses or stops something. */
+  isStop: boolean;
+  /** What it orders beside that, if anything. */
+  request: Request | null;
+  /** It only wants something changed that nobody can carry out: `沙发换成墨绿色`. */
+  isBeyond: boolean;
+  /** It seems to order something, though too much of it is not understood. */
+  isUnclear: boolean;
+}
 
-/** What a request orders; null when it only tells, asks or refuses, so that nothing may be bought for it. */
-export function readRequest(text: string): Request | null {
-  const all = clausesOf(text).flatMap(apart);
-  const from = all.findLastIndex(({ text: clause }) => TAKEN_BACK.test(clause));
-  const parts = all.slice(Math.max(0, from)).map(({ text: said, isQuestion }) => {
-    const clause = said.replace(NEVER_MIND, '');
-    return { clause, orders: ordersIn(clause, isQuestion), asks: isQuestion || ASKED_AFTER.test(clause) };
-  });
-  const isRefusedAfter = (place: number, task: Task) =>
-    parts.slice(place + 1).some(({ clause }) => refusedIn(clause).includes(task) && !namesSome(clause));
-  const isForLater = (place: number) =>
-    CONDITION.test(parts[place - 1]?.clause ?? '') || FIRST.test(parts[place + 1]?.clause ?? '');
-  const after = (place: number) => {
-    const rest = parts.slice(place + 1);
-    const next = rest.findIndex((part) => part.orders.length > 0);
-    return (next < 0 ? rest : rest.slice(0, next)).map(({ clause }) => clause);
-  };
-  const orders = parts.flatMap(({ clause, orders: each }, place) =>
-    each.flatMap((order) => {
-      const seen = orderBefore(order, clause, after(place));
-      if (isForLater(place) || isRefusedAfter(place, order.task) || seen === 'told') return [];
-      return { ...order, isAsked: order.isAsked || seen === 'unsure', clause };
-    }),
+const BREAK =
+  /([，,。;；!！?？()\n]+|(?<!\d)[.:]|[.:](?!\d)|(?<![a-z])\s+|\s+(?![a-z])|(?=然后|接着(?!跑|做|来|运行|执行)|并且)|(?<!不)但是?(?!凡))/;
+
+/** A sentence part by part. Each orders one thing at the most. */
+function clausesOf(sentence: string, rooms: readonly string[]): Clause[] {
+  const typed = sentence.normalize('NFKC').toLowerCase().trim();
+  const text = typed.replace(/(?<=\d)\s+|\s+(?=\d)/g, '').replace(/俩张?/g, '两张');
+  const [first = '', ...rest] = text.split(BREAK);
+  const parts = [{ words: first, mark: '' }];
+  for (let place = 0; place < rest.length; place += 2) {
+    const [mark = '', words = ''] = rest.slice(place, place + 2);
+    const before = parts.at(-1);
+    // Who leaves a blank after `把这几张` goes on with it.
+    const isOpen = /^\s+$/.test(mark) && /[把将](?!.*[渲放排])/.test(before?.words ?? '');
+    if (before && isOpen) before.words += words;
+    else if (before) before.mark = mark;
+    if (!isOpen) parts.push({ words: words.replace(/^(?:然后|接着|并且)/, ''), mark: '' });
+  }
+  return parts.flatMap(({ words, mark }) => apart(wordsOf(words, rooms), mark.includes('?')));
+}
+
+/** `提取软装并做成方案册` orders two things, and `只渲染客厅不渲染主卧` says what is not meant. */
+function apart(words: readonly Word[], isQuestion: boolean): Clause[] {
+  const text = words.map((word) => word.text).join('');
+  // `够不够` asks; `能不能` can ask for something.
+  const isAsked = isQuestion || words.some(({ sign }) => sign === '问') || /([^能可行好])[不没]\1/.test(text);
+  const isStop = words[0]?.sign === '停';
+  for (const [place, { sign }] of words.entries()) {
+    const [before, after] = [words.slice(0, place), words.slice(sign === '接' ? place + 1 : place)];
+    const [one, other] = [taskOf(before), taskOf(after)];
+    // `背景换成雪山再出一张` says first what is to be different.
+    const isWish = before.some((word) => word.sign === '换') && before.some((word) => word.sign === '生');
+    const isNext = !!other && one !== other;
+    const isJoined = isNext && /[接再]/.test(sign) && (!!one || isWish);
+    const isOther = isNext && place > 0 && (isStop || (!!one && before.at(-1)?.sign === '了'));
+    if (!isJoined && !isOther && !(one && sign === '不' && after.length > 1)) continue;
+    const clauses = [readClause(before, isAsked), ...apart(after, isAsked)];
+    const told = clauses.find(({ mood }) => /told|later|refused/.test(mood));
+    // What is said of the one holds for the other, too.
+    return isJoined && told ? clauses.map((each) => ({ ...each, mood: told.mood })) : clauses;
+  }
+  return words.length ? [readClause(words, isAsked)] : [];
+}
+
+function taskOf(words: readonly Word[]): Task | undefined {
+  const signs = words.map(({ sign }) => sign).join('');
+  return taskIn(signs.replace(/[虚礼]/g, ''))?.task;
+}
+
+/** `都可以` and `行了` can mean the opposite. */
+const GO = /^(?=[续跑再余全])(?=.*(?:[续跑]|余.*做))(?!.*(?:[再全做]续|续了$))[续跑再余全了的做渲放提排]*$/;
+const STOP = /^续?[停不][停不再做要了]*$|^不续了?$|^误$/;
+/** What had to come first is there: `材质改好了`. */
+const READY = /(?<!就)[好完定齐]了$/;
+
+/** `rooms` are those of the pictures at hand. */
+export function readSentence(sentence: string, rooms: readonly string[] = []): Reading {
+  const all = clausesOf(sentence, rooms).filter(({ text }) => text);
+  const goes = ({ signs, isBare }: Clause) => isBare && GO.test(signs);
+  const isGo =
+    all.some(goes) &&
+    all.every(
+      (each) => each.mood !== 'question' && (goes(each) || !each.signs || READY.test(each.text) || isAside(each.signs)),
+    );
+  // `不对` takes back what was said before only where nothing else follows.
+  const from = all.findLastIndex(
+    ({ signs }, place) => STOP.test(signs) && (signs !== '误' || place === all.length - 1),
   );
-  const [order, ...next] = orders;
-  if (!order) return null;
-  const others = parts.filter((part) => !part.orders.length);
-  const refused = others
-    .filter(({ clause }) => mentionsTask(clause) && !isStillToDo(clause))
-    .map(({ clause }) => clause);
-  const told = others.filter(({ clause, asks }) => !asks && !refused.includes(clause)).map(({ clause }) => clause);
-  const isOfAnother = (clause: string) =>
-    clause !== order.clause && next.some((each) => each.clause === clause && each.task !== order.task);
-  const meant = parts.flatMap(({ clause }) => (refused.includes(clause) || isOfAnother(clause) ? [] : clause));
-  // Once it is said what is to be done with which ones, others are only spoken of.
-  const isAbout = (clause: string) =>
-    !namesSome(order.clause) || onlyDescribes(clause) || orders.some((each) => each.clause === clause);
-  const keep = told.filter(isKept);
+  const said = all.slice(from + 1).filter(({ signs }) => signs && (signs === '误' || !isAside(signs)));
+  const isRefused = said.every(({ mood, out }) => mood === 'refused' && !names(out));
+  const isStop = isRefused && all.some(({ signs }) => /[停不误]/.test(signs));
+  const request = isStop ? null : requestOf(said);
+  const isBeyond = !request && said.length > 0 && said.every(isChange);
+  const signs = said.map((each) => each.signs).join('');
+  const isUnclear =
+    !isGo &&
+    !request &&
+    /[渲放排做换成要]/.test(signs) &&
+    /[图貌数这号果全]/.test(signs) &&
+    !/[问过障若人误不了]/.test(signs);
+  const isAsked = said.some(({ mood }) => mood === 'question');
+  return { isGo, isStop, request, isBeyond, isUnclear: isUnclear && !isAsked };
+}
+
+/** Why it is wanted, and for whom: that changes nothing. */
+function isAside(signs: string): boolean {
+  return /^[误人要做续了]*[误人][误人要做续了]*$|^[误旁人若要做续了]*旁[误旁人若要做续了]*$/.test(signs);
+}
+
+function requestOf(said: Clause[]): Request | null {
+  if (!said.length) return null;
+  const isCalledOff = (order: Clause) =>
+    said
+      .slice(said.indexOf(order))
+      .some(({ mood, task, out }) => mood === 'refused' && task === order.task && !names(out));
+  const wanted = said.filter((each) => /ordered|asked/.test(each.mood) && !READY.test(each.text) && !isCalledOff(each));
+  const [first] = wanted;
+  const isPutOff = said.some(
+    ({ mood, task, signs, meant }) => mood === 'later' && !task && !/余/.test(signs) && !names(meant),
+  );
+  // `渲染客厅，电脑死机了` tells what has happened.
+  const isTrouble = said
+    .slice(said.findLastIndex((each) => wanted.includes(each)))
+    .some(({ signs }) => /障/.test(signs));
+  if (isPutOff || isTrouble) return null;
+  const task = first?.task ?? 'render';
+  const orders = wanted.filter((each) => each.task === task);
+  const rest = said.filter(({ mood, task: other }) => mood === 'plain' || (mood === 'told' && !other));
+  const kept = rest.filter(({ signs }) => /留/.test(signs));
+  const more = rest.filter((each) => !kept.includes(each) && !READY.test(each.text));
+  // `第一张是夜景` and `做了两张效果图` tell what is there.
+  if (!first && more.some(({ signs }) => /[号房图这全]续|[做换要]了/.test(signs))) return null;
+  if (!first && !more.some(({ signs }) => /[貌数号房这选果余再]/.test(signs))) return null;
+  if (!first && !(more.length === said.length && more.every(isWish))) return null;
+  const parts = said.filter((each) => orders.includes(each) || more.includes(each));
+  // Who goes on with what has happened may only tell of it.
+  const isRemark = said
+    .slice(said.findLastIndex((each) => wanted.includes(each)) + 1)
+    .some(({ mood }) => mood === 'told');
+  const looks: Request['looks'] = Object.assign({}, ...parts.map((part) => part.looks));
+  const isUnheard = ({ text, mood, unheard, unwanted }: Clause) =>
+    (!!unheard && !READY.test(text) && (mood === 'plain' || (mood === 'told' && task === 'render'))) ||
+    unwanted.some((look) => !looks[look]);
   return {
-    ...order,
-    isAsked: order.isAsked || others.some(({ asks }) => asks),
-    meant,
-    refused,
-    about: meant.filter(isAbout),
-    wishes: wishesIn(meant),
-    keep,
-    changes: told.filter(
-      (clause) => !isKept(clause) && CHANGE.test(clause) && !wishesAnything(clause) && !leavesOut(clause),
-    ),
-    next: [...new Set(next.map(({ task }) => task))].filter((task) => task !== order.task),
+    task,
+    isAsked: orders.every(({ mood }) => mood === 'asked') || said.some(({ mood }) => mood === 'question') || isRemark,
+    isHalf: !first,
+    isAgain:
+      parts.some(({ signs, text }) => /[再换]/.test(signs) || /重[做来渲]/.test(text)) ||
+      kept.some(({ signs, meant, unheard }) => !unheard && !names(meant) && !/余/.test(signs)),
+    isAdded: parts.some(({ signs, text }) => /再.?数/.test(signs) && !/重/.test(text)),
+    said,
+    orders: first ? orders : parts,
+    parts,
+    looks,
+    keep: kept.flatMap(({ text, unheard }) => (unheard ? text : [])),
+    unheard: [
+      ...orders.flatMap((each) => each.unheard || []),
+      ...said
+        .filter((each) => !kept.includes(each) && !wanted.includes(each) && isUnheard(each))
+        .map(({ text }) => text),
+    ],
+    next: [...new Set(wanted.flatMap((each) => each.task ?? []))].filter((each) => each !== task),
   };
 }
 
-/**
- * Who types in a hurry leaves a blank for a comma. It is read as one where the whole orders nothing, though nothing in it speaks
- * against that.
- */
-function apart(clause: Clause): Clause[] {
-  const { text, pieces, isQuestion } = clause;
-  if (isQuestion || !mayOrder(text)) return [clause];
-  const two = twoOrders(text);
-  if (two) return two.map((part) => ({ text: part, pieces: [part], isQuestion }));
-  if (pieces.length < 2 || ordersIn(text).length) return [clause];
-  const parts: string[] = [];
-  for (const piece of pieces) {
-    const before = parts.at(-1) ?? '';
-    const isOwn = ordersIn(before).length > 0 || TAKEN_BACK.test(piece);
-    if (before && before.length < SHORTEST && !isOwn) parts.splice(-1, 1, before + piece);
-    else parts.push(piece);
-  }
-  return parts.map((part) => ({ text: part, pieces: [part], isQuestion }));
+function isChange({ mood, signs, text, unheard }: Clause): boolean {
+  return mood === 'plain' && !!unheard && (/[换再]/.test(signs) || /更|一[点些]/.test(text));
 }
 
-/** `提取软装并做成方案册`: what is ordered first, and what is to follow it. Null where there is only one order. */
-function twoOrders(text: string): [string, string] | null {
-  const joints = [...text.matchAll(/(?<!合)并再?|后再?|再/g)].slice(0, MOST_JOINTS);
-  for (const { 0: joint, index } of joints) {
-    const [first, next] = [text.slice(0, index), text.slice(index + joint.length)];
-    const [one, other] = [ordersIn(first)[0], ordersIn(next)[0]];
-    if (one && other && one.task !== other.task) return [first, next];
-  }
-  return null;
-}
-
-/** Whether a request only refuses or stops something: there is nothing to be done, and nothing to be asked. */
-export function onlyRefuses(text: string): boolean {
-  const clauses = clausesOf(text);
-  return (
-    clauses.length > 0 &&
-    clauses.every(
-      ({ text: clause, isQuestion }) => !isQuestion && (TAKEN_BACK.test(clause) || refusedIn(clause).length > 0),
-    )
-  );
+/** Whether a part says how a picture is to look, though it may have words that nobody knows. */
+function isWish({ mood, task, looks, unheard }: Clause): boolean {
+  return mood === 'plain' && (!unheard || (task === 'render' && Object.keys(looks).length > 0));
 }
 
 /** Whether a request wants the last step taken back: `撤销刚才那步`. What is to be stopped or not done is refused. */
@@ -147,49 +197,6 @@ export function wantsUndo(text: string): boolean {
   return /^(?:请|麻烦|帮我|可以|把|刚才那?一?步|上一步)*(?:撤销|撤回|回退|undo)[^怎哪什？?]{0,12}$/i.test(text.trim());
 }
 
-/** Whether pictures are wanted beside those that were ordered before: `再来一版侘寂的`. */
-export function asksForMore(text: string): boolean {
-  return new RegExp(`(?:再|另外|也|多|还要).{0,3}${NUMERAL}(?:版|个版本|[张套种])`).test(text);
-}
-
-/**
- * Whether a request only says how pictures are to look that were ordered before, or which of them are not meant: `不对，要新中式的`
- * and `运行，厨房不要`.
- */
-export function isCorrection(text: string): boolean {
-  const clauses = clausesOf(text).filter(
-    ({ text: clause }) => !/^(?:不对|错了|不是这样?|不是)$/.test(clause) && ordersIn(clause)[0]?.task !== 'continue',
-  );
-  return (
-    clauses.some(({ text: clause }) => wishesAnything(clause) || leavesOut(clause)) &&
-    clauses.every(
-      ({ text: clause, isQuestion }) =>
-        !isQuestion && (leavesOut(clause) || (onlyDescribes(clause) && !mentionsTask(clause))),
-    )
-  );
-}
-
-/** Said of the work, and of nothing that is to be seen: `不用问我`, `不要改`, and `客户等着要`. */
-const OF_WORK = [
-  /^(?:不[要用]?|别)再?(?:问|等|停|管|改动?|变动?|动)[我了吧啊]*$/,
-  /^(?:我们?|客户|业主|甲方|老板|领导|图片?|效果|[今明][天早晚]|[早晚]上|[上下中]午|马上|立刻|现在|一会儿?|都|就|还|全部|所有的?|剩下的?|急|等|着|要|得|用|看|快一?[点些]?|交[稿付]?|开会|[跑做出]完|[吧啊])+$/,
-];
-
-/** Whether a request wants something else than what is there to be carried out. */
-export function asksForChanges({ wishes: { scene, ...wishes }, keep, changes, meant, refused }: Request): boolean {
-  // What is ready by now has been changed: `材质改好了，继续`.
-  const changed = [...changes.filter((clause) => !clause.endsWith('了')), ...keep];
-  const wanted = changed.filter((clause) => !OF_WORK.some((words) => words.test(clause)));
-  const isSomeLeftOut = [...meant, ...refused].some(leavesOut);
-  return isSomeLeftOut || wanted.length + Object.keys({ ...wishes, ...scene }).length > 0;
-}
-
-/** `客厅的没渲` says what is to be done, and refuses nothing. */
-function isStillToDo(clause: string): boolean {
-  return /(?:还|都|的|^)[没未]有?[^，不别]{0,2}(?:渲|出图|放大|提取|排版)/.test(clause) && namesSome(clause);
-}
-
-function wishesAnything(clause: string): boolean {
-  const { scene, ...wishes } = wishesIn([clause]);
-  return Object.keys({ ...scene, ...wishes }).length > 0;
+export function names({ numbers, rooms }: Places): boolean {
+  return numbers.length + rooms.length > 0;
 }

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
-import { isUnclear } from './choose-pictures';
 import { enlargementIn } from './enlargement';
-import { orderFor } from './order-for';
-import { asksForChanges, isCorrection, readRequest, wantsUndo } from './read-request';
+import { isUnclear, orderFor } from './order-for';
+import { readSentence, wantsUndo } from './read-request';
 
-const ROOMS = ['客厅', '客厅', '餐厅', '主卧', '次卧', '厨房', '卫生间', '书房', '玄关'];
+const ROOMS = ['客厅', '客厅', '餐厅', '主卧', '次卧', '厨房', '卫生间', '书房', '主卫'];
 const PICTURES = ROOMS.map((room, place) => ({ id: `${place + 1}`, room }));
 const SELECTED = ['3', '4', '5', '6'];
 
 /**
  * What designers say while one, four or nine pictures are at hand, and what may be planned for it: the task, the numbers of
  * the pictures, how many are bought, and what is wished for them. `?`: it was asked, or can be a remark, and waits for a
- * press. `told`: the user is asked for something first. `nothing`: it buys nothing.
+ * press, and so does what has a wish that nobody can carry out: `✗`. `told`: the user is asked for something first. `nothing`: it
+ * buys nothing.
  */
 const SENTENCES = {
   one: [
@@ -33,12 +33,12 @@ const SENTENCES = {
     ['客厅放大一点显得更空旷', 'nothing'],
     ['帮我看看这张图渲成夜景会不会好看', 'nothing'],
     ['这张图渲出来的颜色不对', 'nothing'],
-    ['多出几张效果图', 'render 1 → 1'],
+    ['多出几张效果图', 'told'],
     ['来4张不同的效果图', 'render 1 → 4'],
     ['帮我把这张图高清化', 'upscale 1 → 1 · ×2'],
     ['这张能放大吗', 'nothing'],
     ['麻烦放大这张，打印A3用', 'upscale 1 → 1 · ×2'],
-    ['把地板换成木地板再渲一张', 'render 1 → 1'],
+    ['把地板换成木地板再渲一张', 'render 1 → 1 · ✗把地板换成木地板'],
     ['渲成法式复古风的客厅，保留壁炉', 'render 1 → 1 · 法式复古风 · 保留壁炉'],
     ['换个角度再渲', 'render 1 → 1'],
     ['改成侘寂风重新出一张', 'render 1 → 1 · 侘寂'],
@@ -48,15 +48,90 @@ const SENTENCES = {
     ['做一张晚上的效果图', 'render 1 → 1 · 夜晚 · 灯光'],
     ['放大这张图到2K', 'upscale 1 → 1 · 2k'],
     ['提升一下清晰度', 'upscale 1 → 1 · ×2'],
-    ['这张再渲一版，光线柔和一点', 'render 1 → 1'],
-    ['给我来两张不同风格的', 'nothing'],
-    ['图太小了，放大到能打印', 'nothing'],
+    ['这张再渲一版，光线柔和一点', 'render 1 → 1 · ✗光线柔和一点'],
+    ['给我来两张不同风格的', 'told'],
+    ['图太小了，放大到能打印', 'upscale? 1 → 1 · ×2'],
     ['把它放大两倍', 'upscale 1 → 1 · ×2'],
     ['把效果最好的那张放大到4K', 'upscale 1 → 1 · 4k'],
+    ['做个黄昏的效果', 'render 1 → 1 · 黄昏 · 暖光'],
+    ['这个客厅做成法式的，晚上的感觉', 'render 1 → 1 · 法式 · 夜晚 · 灯光'],
+    ['帮我弄成酒店大堂那种风格', 'render 1 → 1 · 酒店大堂那种风格'],
+    ['想要中式的感觉，来两版对比下', 'render 1 → 2 · 中式'],
+    ['灯光换成晚上的', 'render 1 → 1 · 夜晚 · 灯光'],
+    ['把天换成阴天', 'render 1 → 1 · 阴天'],
+    ['照原来的再跑一张', 'render 1 → 1'],
+    ['再给我一张一模一样的', 'render? 1 → 1'],
+    ['快给我渲染，客户在等', 'render 1 → 1'],
+    ['图太暗，提亮重出', 'render? 1 → 1 · ✗提亮 · ✗图太暗'],
+    ['出四张，不对，出两张', 'render 1 → 2'],
+    ['出两张，一张白天一张晚上', 'told'],
+    ['渲染三四张', 'told'],
+    ['能不能帮我渲染一张夜景', 'render? 1 → 1 · 夜晚 · 灯光'],
+    ['可以出几张图', 'told'],
+    ['渲染，沙发墨绿色', 'render 1 → 1 · ✗沙发墨绿色'],
+    ['不要奶油风，渲染', 'render 1 → 1 · ✗不要奶油风'],
+    ['客户不喜欢侘寂，重新渲染', 'render 1 → 1 · ✗客户不喜欢侘寂'],
+    ['渲染，16:9', 'render 1 → 1 · ✗16:9'],
+    ['用flux渲染', 'render 1 → 1 · ✗flux'],
+    ['渲染四张就得八块钱', 'nothing'],
+    ['渲染好了叫我', 'nothing'],
+    ['生成一段视频', 'nothing'],
+    ['好的我看看', 'nothing'],
+    ['好，就这么办', 'continue'],
+    ['继续完成刚才的分析', 'nothing'],
+    ['继续下去没意义', 'nothing'],
+    ['可以便宜点吗', 'nothing'],
+    ['失败的重新来一遍', 'render? 1 → 1'],
+    ['接着做方案册', 'layout 1'],
+    ['客厅要夜景', 'render? 1 → 1 · 夜晚 · 灯光'],
+    ['奶油风', 'render? 1 → 1 · 奶油风'],
+    ['渲染这张，太贵就算了', 'nothing'],
+    ['渲染成夜景的那张', 'nothing'],
+    ['换一张', 'render? 1 → 1'],
+    ['把图片放大看看', 'upscale? 1 → 1 · ×2'],
+    ['把背景换成雪山再出一张', 'render 1 → 1 · ✗把背景换成雪山'],
+    ['我做了两张效果图', 'nothing'],
+    ['夜景还是黄昏', 'nothing'],
+    ['确认一下', 'nothing'],
+    ['再确认一下', 'nothing'],
+    ['行了', 'nothing'],
+    ['把墙刷白然后渲染', 'render 1 → 1 · ✗把墙刷白'],
+    ['能做成日落的吗', 'render? 1 → 1 · 黄昏 · 暖光'],
+    ['整一个暖色调的晚上', 'render? 1 → 1 · 夜晚 · 灯光 · ✗整一个暖色调的晚上'],
+    ['按照上次的设置重新渲染一下', 'render 1 → 1'],
+    ['把这张照片变成效果图吧', 'render 1 → 1'],
+    ['来张效果图，别带人', 'render 1 → 1 · 无'],
+    ['渲染两张夜景，再来一张黄昏的', 'told'],
+    ['渲染出来太暗了，再渲一次', 'render 1 → 1 · ✗渲染出来太暗了'],
+    ['我先看看，再渲染', 'nothing'],
+    ['先看看再渲染', 'nothing'],
+    ['渲染快好了吧', 'nothing'],
+    ['渲染中', 'nothing'],
+    ['看看渲染效果', 'nothing'],
+    ['渲染一张还是两张', 'nothing'],
+    ['图片清晰', 'nothing'],
+    ['不清晰', 'nothing'],
+    ['这张还得渲染', 'render? 1 → 1'],
+    ['渲染、放大、排版这些都能做对吧', 'nothing'],
+    ['要不渲染一张', 'render? 1 → 1'],
+    ['弄好了', 'nothing'],
+    ['把刚刚那版放大，客户要打印', 'upscale 1 → 1 · ×2'],
+    ['想看雪夜的效果，安排一下', 'render? 1 → 1 · 雪天 · 夜晚 · 灯光'],
+    ['渲染跟拍照一样真', 'nothing'],
+    ['渲染按张收费还是按次收费', 'nothing'],
+    ['出图那天记得叫上我', 'nothing'],
+    ['图渲染出来没保存', 'nothing'],
+    ['出图就是快', 'nothing'],
+    ['渲染行业现在不好做', 'nothing'],
+    ['渲染两张图的时间', 'nothing'],
+    ['渲染这张图的感觉', 'nothing'],
+    ['你的渲染', 'nothing'],
+    ['渲染就到这里', 'nothing'],
+    ['把渲染图放大', 'upscale 1 → 1 · ×2'],
   ],
   four: [
     ['把效果最好的那张放大到4K', 'told'],
-    ['第二张不太行，再渲一次，地板换成深色', 'render 2 → 1'],
+    ['第二张不太行，再渲一次，地板换成深色', 'render 2 → 1 · ✗地板换成深色'],
     ['昨天渲染一次', 'nothing'],
     ['把这4张图渲成4K的效果图', 'render 1-4 → 4 · 4K'],
     ['把这4张图渲成4K，第3张不用', 'render 1 2 4 → 3 · 4K'],
@@ -88,19 +163,19 @@ const SENTENCES = {
     ['渲染4张只出了3张', 'nothing'],
     ['渲染四张扣了八张的钱', 'nothing'],
     ['渲染全部完成了', 'nothing'],
-    ['渲染这几张贵不贵', 'render? 1-4 → 4'],
-    ['渲染夜景的技巧', 'render? 1-4 → 4 · 夜晚 · 灯光'],
+    ['渲染这几张贵不贵', 'nothing'],
+    ['渲染夜景的技巧', 'nothing'],
     ['软装提取漏了地毯', 'nothing'],
     ['渲染成客户喜欢的奶油风', 'render 1-4 → 4 · 奶油风'],
     ['渲染夜景时灯不亮', 'nothing'],
-    ['渲染得更漂亮', 'render 1-4 → 4'],
+    ['渲染得更漂亮', 'nothing'],
     ['渲染后两张', 'render 3-4 → 2'],
     ['渲染后面那两张图', 'render 3-4 → 2'],
     ['渲染选中的图片', 'render 3-4 → 2'],
-    ['渲染成木地板', 'render 1-4 → 4'],
-    ['渲染一下 加点绿植', 'render 1-4 → 4'],
+    ['渲染成木地板', 'render 1-4 → 4 · ✗木地板'],
+    ['渲染一下 加点绿植', 'render 1-4 → 4 · ✗加点绿植'],
     ['渲成客户选的奶油风', 'render 1-4 → 4 · 奶油风'],
-    ['把客厅渲得漂亮', 'render 1-2 → 2'],
+    ['把客厅渲得漂亮', 'render 1 2 → 2 · ✗漂亮'],
     ['把客厅渲得变形了', 'nothing'],
     ['客户说渲染后再放大', 'nothing'],
     ['帮我做选品', 'soft 1-4'],
@@ -193,7 +268,7 @@ const SENTENCES = {
     ['方案书做好了吗', 'nothing'],
     ['把方案册发给客户', 'nothing'],
     ['我要给客户汇报，帮我做一本方案册', 'layout 1-4'],
-    ['渲染四张图片，现代风，加一只猫', 'render 1-4 → 4 · 现代简约'],
+    ['渲染四张图片，现代风，加一只猫', 'render 1-4 → 4 · 现代简约 · ✗加一只猫'],
     ['帮我渲染，不要人物', 'render 1-4 → 4 · 无'],
     ['每张各来2张，新中式的，渲染', 'render 1-4 → 8 · 新中式'],
     ['为了对比，分别渲成奶油风和侘寂风', 'told'],
@@ -275,12 +350,12 @@ const SENTENCES = {
     ['渲成奶油风，不对，新中式', 'render 1-4 → 4 · 新中式'],
     ['算了直接放大吧', 'upscale 1-4 → 4 · ×2'],
     ['都渲成4K，第3张不用', 'render 1 2 4 → 3 · 4K'],
-    ['先别渲染厨房，其他都渲', 'render 1-4 → 4'],
+    ['先别渲染厨房，其他都渲', 'told'],
     ['先渲染，等等再放大', 'render 1-4 → 4'],
     ['渲成4K，不要放大', 'render 1-4 → 4 · 4K'],
-    ['改成夜景', 'nothing'],
+    ['改成夜景', 'render 1-4 → 4 · 夜晚 · 灯光'],
     ['第2张渲染图，灯光太暗', 'nothing'],
-    ['这张渲染图', 'nothing'],
+    ['这张渲染图', 'told'],
     ['渲到一半停了', 'nothing'],
     ['渲出问题了', 'nothing'],
     ['渲成这样不行', 'nothing'],
@@ -303,8 +378,8 @@ const SENTENCES = {
     ['方案册排版有问题', 'nothing'],
     ['这个排版好看', 'nothing'],
     ['要有层次的灯光', 'nothing'],
-    ['现代一点', 'nothing'],
-    ['客厅现代，卧室奶油', 'nothing'],
+    ['现代一点', 'render? 1-4 → 4 · 现代简约'],
+    ['客厅现代，卧室奶油', 'told'],
     ['高清的图在哪下载', 'nothing'],
     ['放大器是什么', 'nothing'],
     ['开始时间是几点', 'nothing'],
@@ -316,7 +391,7 @@ const SENTENCES = {
     ['这四个机位统一渲成意式轻奢', 'render 1-4 → 4 · 意式轻奢'],
     ['把白模都渲了吧，用现代简约', 'render 1-4 → 4 · 现代简约'],
     ['先渲前两张试试', 'render 1 2 → 2'],
-    ['4k的，四张都要', 'nothing'],
+    ['4k的，四张都要', 'render? 1-4 → 4 · 4K'],
     ['全部放大到2K', 'upscale 1-4 → 4 · 2k'],
     ['把图里的家具列个表', 'soft 1-4'],
     ['帮我提取一下软装单品', 'soft 1-4'],
@@ -339,7 +414,7 @@ const SENTENCES = {
     ['图1放大，图2渲染', 'upscale 1 → 1 · ×2'],
     ['把客厅渲了，主卧不急', 'render 1 2 → 2'],
     ['全部渲染，主卧先放放', 'render 1-3 → 3'],
-    ['把第一张换成奶油风，第二张不动，渲染', 'render 1 → 1 · 奶油风 · 第二张不动'],
+    ['把第一张换成奶油风，第二张不动，渲染', 'render 1 → 1 · 奶油风'],
     ['第一张渲染成奶油风，第二张渲染成侘寂', 'told'],
     ['渲染两百张', 'told'],
     ['渲染2-3张', 'told'],
@@ -353,7 +428,7 @@ const SENTENCES = {
     ['我这四张渲染一下', 'render 1-4 → 4'],
     ['等客户确认，渲染', 'nothing'],
     ['渲染一下，等我改完材质', 'nothing'],
-    ['如果可以的话，渲染这四张', 'render? 1-4 → 4'],
+    ['如果可以的话，渲染这四张', 'render 1-4 → 4'],
     ['渲染，打错了', 'nothing'],
     ['清晰', 'nothing'],
     ['更清晰的图', 'nothing'],
@@ -366,6 +441,53 @@ const SENTENCES = {
     ['渲染360全景', 'nothing'],
     ['放大客厅那两张', 'upscale 1 2 → 2 · ×2'],
     ['做个方案册给业主看', 'layout 1-4'],
+    ['四张都渲', 'render 1-4 → 4'],
+    ['4张图都渲成4K', 'render 1-4 → 4 · 4K'],
+    ['四张照片都渲成夜景', 'render 1-4 → 4 · 夜晚 · 灯光'],
+    ['四张都渲，不要第二张', 'render 1 3 4 → 3'],
+    ['把03渲成夜景', 'render 3 → 1 · 夜晚 · 灯光'],
+    ['除了03，其他都渲', 'render 1 2 4 → 3'],
+    ['把01和03渲成奶油风', 'render 1 3 → 2 · 奶油风'],
+    ['1和3渲染，其他的不动', 'render 1 3 → 2'],
+    ['把4K高清效果图出一下', 'render? 1-4 → 4 · 4K'],
+    ['把这4张图渲成4K高清效果图', 'render 1-4 → 4 · 4K'],
+    ['渲染这四张用了三十块钱', 'nothing'],
+    ['渲染这4张要几个积分', 'nothing'],
+    ['渲染这4张要不少钱', 'nothing'],
+    ['渲染客厅没有反应', 'nothing'],
+    ['渲染客厅要等客户确认', 'nothing'],
+    ['参考第一张渲染第二张', 'render 2 → 1 · ✗参考第一张'],
+    ['第一张OK，第二张重新渲', 'render 2 → 1'],
+    ['全部渲染，第二张去掉', 'render 1 3 4 → 3'],
+    ['全部渲染，第二张渲过了', 'render? 1 3 4 → 3'],
+    ['每张出两版，一版黄昏一版夜景', 'told'],
+    ['客厅要夜景，其他都黄昏，渲一下', 'told'],
+    ['四张都渲，第三张要夜景', 'told'],
+    ['全部渲成奶油风，客厅要温馨一点', 'render 1-4 → 4 · 奶油风 · ✗客厅要温馨一点'],
+    ['把这4张渲成夜景，客厅要暖一点', 'render 1-4 → 4 · 夜晚 · 灯光 · ✗客厅要暖一点'],
+    ['除了厨房，其他都渲', 'told'],
+    ['第一张和第三张再跑一遍', 'render 1 3 → 2'],
+    ['第2张高清一下', 'upscale 2 → 1 · ×2'],
+    ['重新生成第一张', 'render 1 → 1'],
+    ['方案排版', 'layout 1-4'],
+    ['运行已选中的节点群组', 'run'],
+    ['左边两张放大', 'told'],
+    ['这里面第三张最好，放大它', 'upscale 3 → 1 · ×2 · ✗这里面第三张最好'],
+    ['先渲染1号，其余等我确认', 'render 1 → 1'],
+    ['渲染客厅，算了，渲染餐厅，还是算了', 'nothing'],
+    ['第一张是夜景', 'nothing'],
+    ['渲染剩下的', 'told'],
+    ['全部好了', 'nothing'],
+    ['不要渲染第三张以外的', 'nothing'],
+    ['把每张图的沙发都换成真皮再渲染', 'render 1-4 → 4 · ✗把每张图的沙发都换成真皮'],
+    ['渲染四张图的预算够不够', 'nothing'],
+    ['把第一张放大两倍，其他三张放大四倍', 'told'],
+    ['前两张提取软装，后两张渲染', 'soft 1 2'],
+    ['一共出八张，每张两版', 'told'],
+    ['一号图到三号图全部夜景', 'render? 1-3 → 3 · 夜晚 · 灯光'],
+    ['把除了第一张以外的都放大', 'upscale 2-4 → 3 · ×2'],
+    ['先渲第一张，没问题再渲后面的', 'render 1 → 1 · ✗后面'],
+    ['四张里面第二张重来', 'render 2 → 1'],
   ],
   nine: [
     ['客厅渲染两版，厨房一版', 'told'],
@@ -376,14 +498,14 @@ const SENTENCES = {
     ['全部渲染，客厅多出两张', 'told'],
     ['最后几张渲一下', 'told'],
     ['前面三张先渲', 'render 1-3 → 3'],
-    ['做方案册，最后一张放封面', 'layout 1-9'],
+    ['做方案册，最后一张放封面', 'layout 1-9 · ✗最后一张放封面'],
     ['把客厅渲染成奶油风，主卧也渲', 'render 1 2 4 → 3 · 奶油风'],
     ['渲染客厅，电脑死机了', 'nothing'],
-    ['渲染客厅，刚才断网了', 'render? 1 2 → 2'],
-    ['渲染客厅，窗户没了', 'render? 1 2 → 2'],
-    ['把客厅渲染一下，窗户没了', 'render 1 2 → 2'],
+    ['渲染客厅，刚才断网了', 'nothing'],
+    ['渲染客厅，窗户没了', 'render 1 2 → 2 · ✗窗户没了'],
+    ['把客厅渲染一下，窗户没了', 'render 1 2 → 2 · ✗窗户没了'],
     ['渲染客厅，材质改好了', 'render 1 2 → 2'],
-    ['渲染客厅，不要太亮', 'render 1 2 → 2'],
+    ['渲染客厅，不要太亮', 'render? 1 2 → 2 · ✗不要太亮'],
     ['提取软装，程序崩溃了', 'nothing'],
     ['渲染客厅，死机了，重新渲染', 'render 1 2 → 2'],
     ['渲染最后一张', 'render 9 → 1'],
@@ -394,11 +516,11 @@ const SENTENCES = {
     ['渲染客厅但别动地板', 'render 1 2 → 2 · 别动地板'],
     ['渲染主卧，而不是客厅', 'render 4 → 1'],
     ['客厅的没渲，渲一下', 'render 1 2 → 2'],
-    ['渲染，厨房的橱柜不要了', 'render 6 → 1'],
+    ['渲染，厨房的橱柜不要了', 'render 6 → 1 · ✗厨房的橱柜不要了'],
     ['渲染：客厅、主卧', 'render 1 2 4 → 3'],
-    ['照着客厅的风格渲染主卧', 'render 4 → 1'],
-    ['把主卧渲成和客厅一样的风格', 'render 4 → 1'],
-    ['把主卧渲成跟客厅一样', 'render 4 → 1'],
+    ['照着客厅的风格渲染主卧', 'render 4 → 1 · ✗照着客厅的风格'],
+    ['把主卧渲成和客厅一样的风格', 'render 4 → 1 · ✗和客厅一样'],
+    ['把主卧渲成跟客厅一样', 'render 4 → 1 · ✗跟客厅一样'],
     ['用客厅的效果图排版', 'layout 1-2'],
     ['主卧出图 不要人', 'render 4 → 1 · 无'],
     ['渲染 算了', 'nothing'],
@@ -419,7 +541,7 @@ const SENTENCES = {
     ['最后一张换成意式轻奢渲一下', 'render 9 → 1 · 意式轻奢'],
     ['把图3放大', 'upscale 3 → 1 · ×2'],
     ['把客厅放大到4K', 'upscale 1 2 → 2 · 4k'],
-    ['把客厅放大', 'nothing'],
+    ['把客厅放大', 'upscale? 1 2 → 2 · ×2'],
     ['放大客户选的图', 'upscale 3-6 → 4 · ×2'],
     ['把客厅的图都放大', 'upscale 1 2 → 2 · ×2'],
     ['第4张高清一点', 'upscale 4 → 1 · ×2'],
@@ -428,7 +550,7 @@ const SENTENCES = {
     ['用第1到4张排版', 'layout 1-4'],
     ['哪张图适合渲成夜景？', 'nothing'],
     ['把书房渲成早上的样子，要两张', 'render 8 → 2 · 清晨 · 柔光'],
-    ['主卧那张太暗了，重新渲一下', 'render 4 → 1'],
+    ['主卧那张太暗了，重新渲一下', 'render 4 → 1 · ✗主卧那张太暗了'],
     ['2号和5号图放大到4K', 'upscale 2 5 → 2 · 4k'],
     ['卫生间不渲，其他的都出一张效果图', 'render 1-6 8 9 → 8'],
     ['只渲客厅', 'render 1 2 → 2'],
@@ -454,26 +576,34 @@ const SENTENCES = {
     ['渲染厨房，不要改变厨房的布局', 'render 6 → 1 · 不要改变厨房的布局'],
     ['渲染厨房，别动厨房的橱柜', 'render 6 → 1 · 别动厨房的橱柜'],
     ['渲染主卧，别漏了主卧的窗外山景', 'render 4 → 1 · 山景'],
+    ['主卫渲染成侘寂', 'render 9 → 1 · 侘寂'],
   ],
 };
 
 const COUNTS = { one: 1, four: 4, nine: 9 };
 
 function answerTo(text: string, count: number): string {
-  const order = orderFor(text, PICTURES.slice(0, count), SELECTED);
-  if (!order) return 'nothing';
+  const { isGo, request } = readSentence(text, ROOMS);
+  if (isGo && (!request || request.task === 'run')) return 'continue';
+  if (!request) return 'nothing';
+  const order = orderFor(request, PICTURES.slice(0, count), SELECTED);
   if (isUnclear(order)) return 'told';
-  const { request, pictures, each } = order;
-  const { task, isAsked, wishes, keep, clause, next } = request;
-  if (task === 'run' || task === 'continue') return task;
-  const larger = enlargementIn(clause);
-  const size = 'to' in larger ? larger.to : `×${larger.factor}`;
-  const { scene, ...own } = wishes;
-  const wished = { upscale: [size], render: [own.size, own.style, own.weather, ...Object.values(scene), ...keep] };
+  const { task, isAsked, looks, keep, unheard, next, parts } = request;
+  if (task === 'run') return task;
+  const { size, sharp, style, weather, time, view, people } = looks;
+  const larger = enlargementIn(parts.map((part) => part.text).join('，'));
+  const details = {
+    upscale: ['to' in larger ? larger.to : `×${larger.factor}`],
+    render: [size ?? sharp, style, weather, time, view, people, ...keep],
+    soft: [next.includes('layout') && 'book'],
+    layout: [],
+    mark: [],
+  };
+  const { pictures, each } = order;
   const bought = task === 'render' || task === 'upscale' ? ` → ${pictures.length * each}` : '';
-  const details = task === 'render' || task === 'upscale' ? wished[task] : next.includes('layout') ? ['book'] : [];
+  const beyond = unheard.map((words) => `✗${words}`);
   const ids = pictures.map(({ id }) => id).join(' ');
-  return [`${task}${isAsked ? '?' : ''} ${ids}${bought}`, ...details.filter(Boolean)].join(' · ');
+  return [`${task}${isAsked ? '?' : ''} ${ids}${bought}`, ...details[task], ...beyond].filter(Boolean).join(' · ');
 }
 
 /** `2-4` is `2 3 4`. */
@@ -487,35 +617,6 @@ test.each(Object.entries(SENTENCES))('what is ordered with %s at hand, and what 
   const count = COUNTS[size as keyof typeof COUNTS];
   const answers = sentences.map(([text = '']) => `${text}: ${answerTo(text, count)}`);
   expect(answers).toEqual(sentences.map(([text, answer = '']) => `${text}: ${spread(answer)}`));
-});
-
-test.each([
-  ['改成夜景', true],
-  ['不对，要新中式的', true],
-  ['运行，4K', true],
-  ['运行，但是不要渲染厨房', true],
-  ['好的，运行', false],
-  ['2K就行', true],
-  ['新中式怎么样', false],
-  ['夜景的话灯光会太暗', false],
-  ['把沙发换成皮的', false],
-  ['4K多少钱', false],
-  ['把最亮的那张放大到4K', false],
-])('%s corrects a plan: %s', (text, corrects) => {
-  expect(isCorrection(text)).toBe(corrects);
-});
-
-test.each([
-  ['继续，客户等着要', false],
-  ['直接运行，不用问我', false],
-  ['没问题，不用改，运行', false],
-  ['继续运行，剩下的都要', false],
-  ['运行，客户要改成木地板', true],
-  ['运行，不要吊灯', true],
-  ['继续，第三张不要', true],
-])('%s asks for something else than is planned: %s', (text, isOther) => {
-  const request = readRequest(text);
-  expect([request?.task, request && asksForChanges(request)]).toEqual(['continue', isOther]);
 });
 
 test.each([

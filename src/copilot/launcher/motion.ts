@@ -8,7 +8,7 @@ import { type CubeLook, drawCube } from './cube';
 interface Motion {
   /** The cloud becomes a cube, or a sphere again. */
   setActive(isActive: boolean): void;
-  /** The same, and the cube turns to a point of the page. */
+  /** The cloud becomes a cube, and that turns to a point of the page. */
   turnTo(at: { clientX: number; clientY: number }): void;
   /** It turns back. */
   turnBack(): void;

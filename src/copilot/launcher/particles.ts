@@ -53,7 +53,7 @@ const EDGES = [
 
 const GOLDEN = 0.61803398875;
 
-/** The same ones at every start. */
+/** The particles of the cloud: they are alike at every start. */
 export function makeParticles(): CubeParticle[] {
   const random = randomFrom(9231);
   return Array.from({ length: COUNT }, (_, place) => ({

@@ -1,7 +1,6 @@
 import './composer.css';
 import { html, type TemplateResult } from 'lit-html';
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
-import { selectNodeById } from '../../canvas/editing/selection/selection';
 import type { ImageNode } from '../../canvas/kinds/image/image-node';
 import { bringPictures } from '../../canvas/kinds/image/import/batch';
 import { choosePictures } from '../../canvas/kinds/image/import/choosing';
@@ -27,7 +26,7 @@ import { currentSession, type Session } from '../conversation/sessions';
 import { WAIT_FOR_RUN } from './history';
 import { COPILOT_MODE_LABELS, type CopilotMode, copilotMode, setCopilotMode } from './modes';
 import { togglePopup } from './popup';
-import { send } from './send';
+import { send, stopByWords } from './send';
 
 const NO_MODEL = `请先在设置 → 引擎${SET_UP_VISION}`;
 
@@ -76,9 +75,7 @@ export function input(): HTMLTextAreaElement | null {
 function chip({ id, label, room, resultIndex, thumbnail }: CopilotAttachment, index: number): TemplateResult {
   const look = () => {
     const node = nodeById(id);
-    if (!node) return;
-    selectNodeById(id);
-    focusCanvasNode(node);
+    if (node) focusCanvasNode(node);
   };
   const name = joined(label, room, `机位/结果 ${resultIndex + 1}`);
   return html`
@@ -109,14 +106,14 @@ function sendOnEnter(event: KeyboardEvent): void {
 function sendInput(): void {
   const [session, field] = [currentSession(), input()];
   if (!session || !field?.value.trim()) return;
-  if (session.isBusy) {
+  const request = field.value;
+  if (session.isBusy && !stopByWords(session, request)) {
     say(WAIT_FOR_RUN, true);
     return;
   }
-  const request = field.value;
   field.value = '';
   fitInput();
-  void guarded(() => send(session, request));
+  if (!session.isBusy) void guarded(() => send(session, request));
 }
 
 function openAdding({ currentTarget }: MouseEvent): void {

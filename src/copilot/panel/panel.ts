@@ -21,6 +21,7 @@ import {
   clearPictures,
   contextPictures,
   followContext,
+  followNewSelection,
   followSelected,
   isContextLocked,
   lockContext,
@@ -71,7 +72,7 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   followSessions(draw);
   followContext(draw);
   followNewKeys(draw);
-  followSelection(() => letGo && followSelected());
+  followSelection(() => letGo && followNewSelection());
   // A generator's settings can have changed since its plan was put on the canvas, and with them what the button buys.
   followMutations('overlays', () => letGo && hasOpenPlan() && draw());
   addEventListener('project-opened', () => {

@@ -24,12 +24,14 @@ import { readCosts } from '../../orders/log/generation-log';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { isTypingField } from '../../shell/keys/focus';
+import { startReplies } from '../chat/chat-reply';
 import { contextPictures } from '../context/image-context';
 import { bringConversationsAlong } from '../conversation/stored-conversations';
 import { startPanel } from './panel';
 
 const engine = openTestEngine(openTestNodes());
 startGeneration();
+startReplies();
 const launcher = { button: document.createElement('button'), setOpen: vi.fn(), setBusy: vi.fn() };
 startPanel((toggle) => {
   launcher.button.onclick = toggle;
@@ -510,4 +512,92 @@ test('what the model may not make in the size that was ordered is not bought by 
   // Others of the relay are too slow with a photograph.
   expect(button('改用').textContent).toContain('Gemini 3.1 Flash Image');
   saveConfig('dazevi', { apiKey: '' });
+});
+
+test('what is ordered once more begins with what was made last', async () => {
+  localStorage.setItem('vd_copilot_mode', 'auto');
+  await putSelected(1);
+  const made = async (request: string, count: number) => {
+    await say(request);
+    await vi.waitFor(() => expect(engine.calls.length).toBe(count));
+    await vi.waitFor(() => expect(status()).toContain('运行完成'));
+    return promptOf(engine.calls.at(-1));
+  };
+  expect(await made('把这张渲成侘寂风夜景', 1)).toMatch(/侘寂.*夜晚/);
+  expect(await made('再来一张', 2)).toMatch(/侘寂.*夜晚/);
+  expect(await made('改成黄昏', 3)).toMatch(/侘寂.*黄昏/);
+  await made('风格换成奶油风，其他不变', 4);
+  expect(details()).toMatchObject({ 风格: '奶油风', 时段天气: '黄昏 · 暖光' });
+  // Whoever says nothing of it begins with the recipe.
+  localStorage.setItem('vd_copilot_mode', 'confirm');
+  await say('渲染这张');
+  expect(details()).toMatchObject({ 时段天气: '中午 · 晴朗' });
+  await say('改成两张');
+  expect(details()).toMatchObject({ 生成数量: '2 张（每张 2 个结果）', 时段天气: '中午 · 晴朗' });
+});
+
+test('a wish that nobody can carry out is named, and stops what would be ordered by itself', async () => {
+  localStorage.setItem('vd_copilot_mode', 'auto');
+  await putSelected(1);
+  await say('渲染这张，沙发墨绿色');
+  expect(details()).toMatchObject({ 生成数量: '1 张', 沙发墨绿色: '引擎收不到这条要求' });
+  expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('没有自动运行'), 0]);
+  await say('灯光再亮一点');
+  button('新对话').click();
+  await say('灯光再亮一点');
+  expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('引擎收不到这条要求'), 0]);
+});
+
+test('what waits is only set off by words that mean nothing else, and after 取消 nothing waits', async () => {
+  saveConfig('openai', { apiKey: '' });
+  await putSelected(2);
+  await say('渲染');
+  for (const words of ['继续完成刚才的分析', '继续下去没意义', '好的我看看', '可以便宜点吗', '可以，但是沙发要绿色的'])
+    await say(words);
+  expect([texts('[data-act=run]'), engine.calls.length]).toEqual([['确认运行 · 2 张'], 0]);
+  await say('每张出两版');
+  await say('不是夜景，是黄昏');
+  expect(details()).toMatchObject({ 生成数量: '4 张（每张 2 个结果）', 时段天气: '黄昏 · 暖光' });
+  await say('取消');
+  await say('继续');
+  expect([texts('[data-act=run]'), engine.calls.length]).toEqual([[], 0]);
+  await say('渲染');
+  await say('好的');
+  await vi.waitFor(() => expect(engine.calls.length).toBe(2));
+});
+
+test('words stop a run, too', async () => {
+  await putSelected(1);
+  await say('渲染');
+  let answer = () => {};
+  engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(0))))];
+  button('确认运行').click();
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  const field = document.querySelector<HTMLTextAreaElement>('#copilot-input');
+  if (field) field.value = '停，点错了';
+  field?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+  answer();
+  await vi.waitFor(() => expect(status()).toContain('任务已取消'));
+});
+
+test('a press on a picture of the conversation changes none, and what was taken out stays out', async () => {
+  await putSelected(3);
+  const numbers = () => contextPictures().map(({ id }) => id);
+  all('.copilot-chip button:first-child')[1]?.click();
+  expect(numbers()).toEqual(['photo 0', 'photo 1', 'photo 2']);
+  all('.copilot-chip .remove')[0]?.click();
+  all('.copilot-chip .remove')[0]?.click();
+  await say('渲染这张');
+  expect([numbers(), details().上下文图片]).toEqual([['photo 2'], '1 张']);
+});
+
+test('what was made is what is enlarged next', async () => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  await putSelected(2);
+  await say('渲染');
+  button('确认运行').click();
+  await vi.waitFor(() => expect(status()).toContain('运行完成'));
+  await say('放大到4K');
+  await vi.waitFor(() => expect(details().放大数量).toBe('2 张'));
+  expect(contextPictures().some(({ id }) => id.startsWith('photo'))).toBe(false);
 });

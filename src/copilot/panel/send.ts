@@ -1,13 +1,14 @@
 import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
-import { chatReply } from '../chat/chat-reply';
+import { reply } from '../chat/chat-reply';
+import { contextPictures, isAnotherSelected } from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
-import { isUnclear } from '../intents/choose-pictures';
-import { isCorrection, onlyRefuses, wantsUndo } from '../intents/read-request';
+import { isUnclear } from '../intents/order-for';
+import { type Reading, type Request, readSentence, wantsUndo } from '../intents/read-request';
 import { detectPlan } from '../plans/detect-plan';
 import type { Plan, PlanKind, PlanWork } from '../plans/plan';
-import { carryOutPlan, replacePlan, showPlan } from '../plans/plan-work';
+import { carryOutPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
 
@@ -20,66 +21,116 @@ const TASKS: Record<PlanKind, string> = {
 };
 
 /** After a model's answer, it means the answer. */
-const GO_ON = /^(?:请|你|那|就|好[的了]?|行|可以|嗯|[，,\s])*(?:继续|接着|开始|确认|确定)[吧啊]?[。.!！~～]*$/;
+const GO_ON =
+  /^(?:请|你|那|就|好[的了]?|行|可以|嗯|[，,\s])*(?:继续|接着|开始|确认|确定|好的?|可以)[吧啊]?[。.!！~～]*$/;
 
 /** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
-export async function send(session: Session, request: string): Promise<void> {
-  const text = request.trim();
+export async function send(session: Session, said: string): Promise<void> {
+  const text = said.trim();
   if (!text || session.isBusy) return;
   const { conversation } = session;
-  const before = [...conversation.messages];
   appendMessage(session, 'user', text);
   const answer = (words: string) => appendMessage(session, 'assistant', words, conversation);
+  const waiting = waitingPlan(session);
   if (session.isTalk && GO_ON.test(text)) {
-    if (lastPlan(session)?.phase === 'ready') answer('要执行上面的计划，请按卡片上的按钮，或说「继续运行」。');
-    else await talk(session, text, before);
+    if (waiting) answer('要执行上面的计划，请按卡片上的按钮，或说「继续运行」。');
+    else await talk(session);
     return;
   }
   if (wantsUndo(text)) {
     answer('我不会替你撤销。点一下画布，再按 Ctrl+Z 撤销上一步；Ctrl+Y 可以恢复。');
     return;
   }
-  const corrected = isCorrection(text) ? waitingRender(session) : null;
-  const wanted = corrected ? `${corrected.request}，${text}` : text;
-  const detected = await detectPlan(wanted);
-  if (detected === 'continue') {
-    goOn(session, answer);
-  } else if (!detected) {
-    if (onlyRefuses(text)) answer(refusalNoted());
-    else await talk(session, text, before);
-  } else if (isUnclear(detected)) {
-    answer(detected.text);
+  const { isGo, isStop, request, isBeyond, isUnclear: isHalfHeard } = read(text);
+  const isOfWaiting = !request || request.task === 'run' || request.task === waiting?.plan.kind;
+  if (isStop) {
+    // Who only wants a moment goes on with it.
+    if (!/等/.test(text)) dropPlans(session);
+    answer(refusalNoted());
+  } else if (isGo && waiting && isOfWaiting) {
+    if (copilotMode() === 'chat') answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
+    else void carryOutPlan(session, waiting);
+  } else if (request) {
+    await plan(session, text, request, answer);
+  } else if (isGo) {
+    goOnWithSelected(session, text, answer);
+  } else if (isBeyond && !session.isTalk && contextPictures().length) {
+    answer(`「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`);
+  } else if (isHalfHeard) {
+    answer('这句话我没有全看懂，所以什么也没做。是要渲染吗？可以说「渲染第 1 张」「渲染成侘寂风夜景」或「放大」。');
   } else {
-    if (corrected) replacePlan(session, corrected);
-    offer(session, detected, wanted);
-    const later = detected.next.map((task) => `「${TASKS[task]}」`).join('、');
-    if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
+    await talk(session);
   }
 }
 
-/** The last plan, while it is one of renders that nothing has been done of. */
-function waitingRender(session: Session): PlanWork | null {
-  const work = lastPlan(session);
-  return work?.plan.kind === 'render' && work.phase === 'ready' && !work.nodeIds ? work : null;
+/** Offers what is ordered, or says why that is not possible. */
+async function plan(session: Session, text: string, request: Request, answer: (words: string) => void): Promise<void> {
+  const waiting = waitingPlan(session);
+  const corrected = waiting && saysMore(request, waiting) ? waiting : null;
+  const wanted = corrected ? `${corrected.request}，不对，${text}` : text;
+  const whole = corrected ? (read(wanted).request ?? request) : request;
+  // What is to be otherwise is what was planned, and not what was made before.
+  const isAgain = corrected ? !!read(corrected.request).request?.isAgain : request.isAgain;
+  const detected = await detectPlan({ ...whole, isAgain }, lastPlan(session)?.made);
+  if (isUnclear(detected)) {
+    answer(detected.text);
+    return;
+  }
+  if (corrected) replacePlan(session, corrected);
+  offer(session, detected, wanted);
+  const later = detected.next.map((task) => `「${TASKS[task]}」`).join('、');
+  if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
+}
+
+/** Where nothing has been planned yet, what is selected can be a workflow that was left in the middle. */
+function goOnWithSelected(session: Session, text: string, answer: (words: string) => void): void {
+  const selected = lastPlan(session) || !/继续|接着/.test(text) ? null : workflowPlan();
+  if (!selected) answer('现在没有等待确认的计划。需要时请告诉我要做什么。');
+  else if (isUnclear(selected)) answer(`现在没有等待确认的计划。${selected.text}`);
+  else offer(session, { plan: selected, doubt: '请先看一下要运行什么' }, '');
+}
+
+/** Ends what is under way for whoever says so; answers whether they did. */
+export function stopByWords(session: Session, text: string): boolean {
+  const work = lastRunning(session);
+  if (!work || !read(text).isStop) return false;
+  appendMessage(session, 'user', text.trim());
+  stopPlan(session, work);
+  return true;
+}
+
+/** Whether a request only says how a plan is to be otherwise that nothing has been done of. */
+function saysMore({ isHalf, isAdded, orders, looks, task }: Request, { plan, nodeIds, isBegun }: PlanWork): boolean {
+  if (nodeIds || isBegun || isAdded || isAnotherSelected()) return false;
+  const isOfSize = Object.keys(looks).every((look) => look === 'size');
+  const isMore = isHalf || task === 'run' || (task === 'render' && orders.every(({ signs }) => !/渲/.test(signs)));
+  return isMore && (plan.kind === 'render' || (plan.kind === 'upscale' && isOfSize));
+}
+
+/** What a sentence wants, said of the pictures at hand. */
+function read(sentence: string): Reading {
+  return readSentence(
+    sentence,
+    contextPictures().map(({ room }) => room),
+  );
 }
 
 function lastPlan({ thread }: Session): PlanWork | undefined {
   return thread.findLast((entry) => entry.kind === 'plan')?.work;
 }
 
-/** A plan that is shown or half done goes on; without one, what is selected does. */
-function goOn(session: Session, answer: (words: string) => void): void {
-  const work = lastPlan(session);
-  if (work?.phase === 'ready' && copilotMode() !== 'chat') {
-    void carryOutPlan(session, work);
-    return;
-  }
-  const plan = workflowPlan();
-  if (!isUnclear(plan)) offer(session, { plan, isAsked: false }, '');
-  else answer(work?.phase === 'done' ? '上一个任务已经全部完成，没有需要继续的步骤。' : plan.text);
+function lastRunning({ thread }: Session): PlanWork | undefined {
+  const works = thread.flatMap((entry) => (entry.kind === 'plan' ? entry.work : []));
+  return works.findLast(({ phase }) => phase === 'running');
 }
 
-function offer(session: Session, { plan, isAsked }: { plan: Plan; isAsked: boolean }, request: string): void {
+/** The last plan, while it is to be carried out, or gone on with. */
+function waitingPlan(session: Session): PlanWork | null {
+  const work = lastPlan(session);
+  return work?.phase === 'ready' ? work : null;
+}
+
+function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string }, request: string): void {
   const mode = copilotMode();
   if (mode === 'chat') {
     const text = `当前是“只聊不改”模式。我已识别到${TASKS[plan.kind]}任务，但没有修改画布。`;
@@ -88,25 +139,22 @@ function offer(session: Session, { plan, isAsked }: { plan: Plan; isAsked: boole
     return;
   }
   const work = showPlan(session, plan, request);
-  // Who only asks whether it can be done has not ordered it yet.
-  if (mode !== 'auto' || isAsked) return;
+  if (mode !== 'auto') return;
   const better = plan.missing() ? null : plan.better?.();
-  if (better) {
-    // Pictures of another size than was ordered would be paid for, too.
-    const words = `没有自动运行：当前模型不一定能按要求出图。可在卡片上选择「${better.label}」，再确认运行。`;
-    appendMessage(session, 'assistant', words);
-  } else void carryOutPlan(session, work);
+  // Pictures of another size than was ordered would be paid for, too.
+  const why = better ? `当前模型不一定能按要求出图，可在卡片上选择「${better.label}」` : doubt;
+  if (why) appendMessage(session, 'assistant', `没有自动运行：${why}。要照卡片上的运行，请按「确认运行」。`);
+  else void carryOutPlan(session, work);
 }
 
 /** The answer comes into the conversation in which it was asked for. */
-async function talk(session: Session, text: string, before: Session['conversation']['messages']): Promise<void> {
+async function talk(session: Session): Promise<void> {
   const { conversation } = session;
   const progress = showProgress(session, '正在理解当前上下文…');
-  const words = await chatReply(text, before, progress.say).catch(
-    (failure) => `对话模型调用失败：${failureText(failure)}`,
+  await reply(session, progress.say).catch((failure) =>
+    appendMessage(session, 'assistant', `对话模型调用失败：${failureText(failure)}`, conversation),
   );
   progress.end();
-  appendMessage(session, 'assistant', words, conversation);
   session.isTalk = isShown(session, conversation) && loadVisionConfig() !== null;
 }
 

@@ -1,82 +1,87 @@
-import { selectedPictures } from '../../canvas/editing/selection/selected-media';
+import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import {
   contextPictures,
   isAnotherSelected,
   isSelectionLeftOut,
   refreshPictures,
+  selectedIds,
+  takePictures,
   takeSelected,
 } from '../context/image-context';
-import { isUnclear, type Unclear } from '../intents/choose-pictures';
-import { type OrderFor, orderFor } from '../intents/order-for';
-import type { Task } from '../intents/orders';
-import { A_SINGLE_ONE, SELECTED } from '../intents/pictures-named';
-import { asksForChanges } from '../intents/read-request';
+import type { Task } from '../intents/clause';
+import { isUnclear, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
+import type { Request } from '../intents/read-request';
 import { layoutPlan } from './layout-plan';
-import type { Plan, PlanKind, PlannedPicture } from './plan';
+import type { Detail, Made, Plan, PlanKind, PlannedPicture } from './plan';
 import { renderPlan } from './render-plan';
 import { softPlan } from './soft-plan';
 import { upscalePlan } from './upscale-plan';
 import { workflowPlan } from './workflow-plan';
 
-/** What a request leads to; nothing at all when it orders nothing. */
-type Detected =
-  | Unclear
-  /** `isAsked`: it was put as a question, and is not carried out at once. `next` has what else is ordered. */
-  | { plan: Plan; isAsked: boolean; next: readonly PlanKind[] }
-  /** The last plan is to go on. */
-  | 'continue'
-  | null;
+/** What a request leads to. */
+interface Detected {
+  plan: Plan;
+  /** Why it is not carried out at once, in words for the user; empty when it was ordered plainly. */
+  doubt: string;
+  /** What else is ordered. */
+  next: readonly PlanKind[];
+}
 
 const CHANGED: Unclear = {
   error: '要求有变化',
   text: '已有的计划和节点不会按新的要求改，所以没有运行。请去掉这些要求再说一次，或重新说明要做什么。',
 };
 
-/** What the user orders by a sentence. Nothing is changed by it, and nothing bought. */
-export async function detectPlan(text: string): Promise<Detected> {
+/** What the user orders by a request, after something was `made` for them. Nothing is changed by it, and nothing bought. */
+export async function detectPlan(request: Request, made?: Made): Promise<Detected | Unclear> {
   refreshPictures();
-  const read = () => {
-    const selectedIds = selectedPictures().map(({ vdId }) => vdId);
-    return orderFor(text, contextPictures(), selectedIds);
-  };
-  let order = read();
-  if (isSelectionLeftOut() && meansSelected(text, order)) {
-    takeSelected();
-    order = read();
-  }
-  if (!order || isUnclear(order)) return order;
-  const { task } = order.request;
-  if ((task === 'continue' || task === 'run') && asksForChanges(order.request)) return CHANGED;
-  if (task === 'continue') return 'continue';
-  const plan = await planFor(order);
-  if (isUnclear(plan)) return plan;
-  const { isAsked, next } = order.request;
-  return { plan, isAsked, next: next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout') };
+  takeMeant(request, made);
+  const order = orderFor(request, contextPictures(), selectedIds());
+  if (isUnclear(order)) return order;
+  const planned = await planFor(order);
+  if (isUnclear(planned)) return planned;
+  const beyond = request.unheard.map((words): Detail => [words, '引擎收不到这条要求']);
+  const lacking = beyond.length ? `引擎收不到${request.unheard.map((words) => `「${words}」`).join('')}` : '';
+  const plan = { ...planned, isAdded: request.isAdded, details: () => [...planned.details(), ...beyond] };
+  const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
+  return { plan, doubt: lacking || (request.isAsked ? '不确定是不是现在就要' : ''), next };
 }
 
-/** After a plan, its pictures are still those of the conversation, though what it has made is selected. All can have been taken out. */
-function meansSelected(text: string, order: ReturnType<typeof orderFor>): boolean {
-  const isUnsaid = !!order && isUnclear(order);
-  if (SELECTED.test(text) || (isUnsaid && !contextPictures().length)) return true;
-  const isUpscale = !!order && !isUnclear(order) && order.request.task === 'upscale';
-  return A_SINGLE_ONE.test(text) && (isUnsaid || isUpscale || !contextPictures().length || isAnotherSelected());
+/** New pictures become those of the conversation as soon as a request can mean them. */
+function takeMeant({ task, said }: Request, { ids, at }: Made = { ids: [], at: 0 }): void {
+  const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
+  const isAtHand = (room: string) => contextPictures().some((picture) => picture.room.includes(room));
+  const isOfChips = says(/号/) || said.some(({ meant }) => meant.rooms.some(isAtHand));
+  // A render is of the picture from which the selected one was made; all else is done to what was made.
+  const isOfMade = isPlanned(task) && task !== 'render' && !isOfChips;
+  const isNew = selectionMoment() === at || !contextPictures().length;
+  const isOfSelected =
+    says(/选/) ||
+    !contextPictures().length ||
+    (!isOfChips && isAnotherSelected()) ||
+    (isOfMade && said.some(({ count }) => count === 1));
+  if (isSelectionLeftOut() && isOfSelected && !says(/果/)) takeSelected();
+  else if (says(/果/) || (isOfMade && isNew && !says(/选/))) takePictures(ids);
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {
-  return task !== 'mark' && task !== 'run' && task !== 'continue';
+  return task !== 'mark' && task !== 'run';
 }
 
 async function planFor({ request, pictures, each }: OrderFor<PlannedPicture>): Promise<Plan | Unclear> {
+  const { looks, keep, unheard, said } = request;
   switch (request.task) {
     case 'soft':
       return softPlan(pictures, request.next.includes('layout'));
     case 'layout':
       return layoutPlan(pictures);
     case 'upscale':
-      return upscalePlan(request.clause, pictures);
+      return upscalePlan(request.parts.map(({ text }) => text).join('，'), pictures);
     case 'render':
       return renderPlan(request, pictures, each);
     default:
-      return workflowPlan();
+      return Object.keys(looks).length + keep.length + unheard.length || said.some(({ signs }) => /[不号]/.test(signs))
+        ? CHANGED
+        : workflowPlan();
   }
 }

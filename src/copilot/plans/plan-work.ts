@@ -9,14 +9,12 @@ import { failureText } from '../../contract/plain';
 import { guarded } from '../../shell/guarded';
 import { contextPictures, isContextLocked, lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
-import { asksForMore } from '../intents/read-request';
 import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
 
 /** Shows a plan in the conversation. Nothing of it is done yet. What it would buy anew is not offered by earlier ones any more. */
 export function showPlan(session: Session, plan: Plan, request: string): PlanWork {
   for (const entry of session.thread) {
-    if (entry.kind === 'plan' && !asksForMore(request) && isOvertaken(entry.work, plan))
-      replacePlan(session, entry.work);
+    if (entry.kind === 'plan' && !plan.isAdded && isOvertaken(entry.work, plan)) replacePlan(session, entry.work);
   }
   const work: PlanWork = {
     plan,
@@ -26,6 +24,7 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
     nodeIds: null,
     words: '',
     hasFailed: false,
+    made: { ids: [], at: 0 },
     isBegun: false,
     steps: [],
     stop: new AbortController(),
@@ -46,6 +45,15 @@ function isOvertaken({ plan, phase, isBegun }: PlanWork, { kind, pictures }: Pla
 /** Another plan takes the place of one that has not been begun. */
 export function replacePlan(session: Session, work: PlanWork): void {
   change(session, work, { phase: 'done', words: '已按新的要求重新规划。', hasFailed: false });
+}
+
+/** Nothing waits to be carried out any more. */
+export function dropPlans(session: Session): void {
+  for (const entry of session.thread) {
+    if (entry.kind !== 'plan' || entry.work.phase !== 'ready') continue;
+    change(session, entry.work, { phase: 'done', words: '已取消。', hasFailed: false });
+    releaseContext(entry.work);
+  }
 }
 
 /** Puts a plan's nodes on the canvas, once. Fails with the reason. */
@@ -97,9 +105,10 @@ async function carryOut(session: Session, work: PlanWork): Promise<PlanEnding> {
     say: (words) => !stop.signal.aborted && change(session, work, { words }),
     sayStep: (step) => change(session, work, { steps: withStep(work.steps, step) }),
   });
-  const { words, hasFailed, isUnfinished } = ending;
+  const { words, hasFailed, isUnfinished, madeIds } = ending;
   change(session, work, { phase: isUnfinished ? 'ready' : 'done', words, hasFailed });
   if (session.scope.isOpen()) lookAt(ending, begun);
+  change(session, work, { made: { ids: madeIds, at: selectionMoment() } });
   return ending;
 }
 

@@ -51,6 +51,8 @@ export interface Plan {
   kind: PlanKind;
   title: string;
   pictures: readonly PlannedPicture[];
+  /** It is wanted beside what was ordered before, and takes the place of none. */
+  isAdded?: boolean;
   details(): readonly Detail[];
   /** What the user should know first. */
   notes(): readonly string[];
@@ -65,6 +67,12 @@ export interface Plan {
   carryOut(run: PlanRun): Promise<PlanEnding>;
 }
 
+/** New nodes on the canvas, and the moment of the selection when they were there. */
+export interface Made {
+  ids: readonly string[];
+  at: number;
+}
+
 /** A plan in a conversation. */
 export interface PlanWork {
   readonly plan: Plan;
@@ -77,6 +85,8 @@ export interface PlanWork {
   nodeIds: readonly string[] | null;
   words: string;
   hasFailed: boolean;
+  /** What it has made when it was carried out last, and how the selection was then. */
+  made: Made;
   /** It has been carried out in part. */
   isBegun: boolean;
   steps: readonly PlanStep[];

@@ -1,11 +1,12 @@
-import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
+import { nodeById } from '../../canvas/stage/node-list';
 import { getRecipeSnapshot } from '../../generation/recipes/current-recipe';
 import { fittedToModel } from '../../generation/recipes/fitting';
 import { USUAL_ENGINE } from '../../generation/recipes/recipe';
 import { aliasOf } from '../../providers/registry/model-names';
 import type { Request } from '../intents/read-request';
-import { createRenderWorkflowFromIds } from '../workflows/make-workflows';
+import { createRenderWorkflowFromIds, renderBatches } from '../workflows/make-workflows';
 import { type ImageTarget, imageTargetForSize, otherTargetForSize } from './image-target';
+import { lastMadeWith } from './last-made';
 import { newPlan } from './new-plan';
 import type { Detail, Plan, PlannedPicture } from './plan';
 import { runNodes } from './run-nodes';
@@ -19,15 +20,12 @@ function sizeMade(size: string, target: ImageTarget | null): string {
 }
 
 /** Renders of pictures, `each` so many of one. */
-export function renderPlan(
-  { wishes, keep, changes }: Request,
-  pictures: readonly PlannedPicture[],
-  each: number,
-): Plan {
-  const params = wishedParams(getRecipeSnapshot(), wishes, keep);
+export function renderPlan({ looks, keep, isAgain }: Request, pictures: readonly PlannedPicture[], each: number): Plan {
+  const last = isAgain ? lastMadeWith(pictures.map(({ id }) => id)) : null;
+  const params = wishedParams(last ?? getRecipeSnapshot(), looks, keep, !!last);
   const { size, styleName, weather, blocks, constraint } = params;
   const count = pictures.length * each;
-  const batches = Math.ceil(pictures.length / MAX_GENERATOR_CAMERAS);
+  const batches = renderBatches(pictures.flatMap(({ id }) => nodeById(id) ?? [])).length;
   let target: ImageTarget | null = null;
   /** The first that is found stays, unless the user takes another. */
   const chosen = () => {
@@ -47,10 +45,7 @@ export function renderPlan(
       ['结构保持', '开启'],
       ['模型', chosen()?.label ?? '未配置生图模型'],
     ],
-    notes: () => [
-      ...(chosen()?.supports === false ? [`当前模型未声明支持 ${size}，执行后仍需校验实际尺寸。`] : []),
-      ...(changes.length ? [`「${changes.join('，')}」不会带入这次渲染，可用材质节点或标记节点来改。`] : []),
-    ],
+    notes: () => (chosen()?.supports === false ? [`当前模型未声明支持 ${size}，执行后仍需校验实际尺寸。`] : []),
     better() {
       const other = chosen()?.supports === false ? otherTargetForSize(size) : null;
       const take = () => {

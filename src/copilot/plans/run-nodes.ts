@@ -14,6 +14,8 @@ const STATES: Record<string, PlanStep['state']> = {
   cancelled: 'skipped',
 };
 
+export const ALL_THERE = '图片都已在画布上，没有重新生成';
+
 const GONE: PlanEnding = {
   words: '计划的节点已不在画布上，没有运行',
   message: '计划的节点已被删除或合并，没有运行任何步骤。需要时请重新告诉我。',
@@ -122,8 +124,7 @@ function renderWords(batches: readonly WorkflowNodeResult[], isCancelled: boolea
   const waiting = batches.filter(({ status }) => status === 'waiting').length;
   const stored = waiting ? `有 ${waiting} 个批次的图片已下单、还没有送到：会自动送来，或可在画布的卡片上取回。` : '';
   if (!made && !failed && !unbegun.length && !waiting) {
-    const words = '图片都已在画布上，没有重新生成';
-    return { words, message: `${words}。` };
+    return { words: ALL_THERE, message: `${ALL_THERE}。` };
   }
   if (!failed && !unbegun.length) {
     return {

@@ -5,8 +5,8 @@ import type { UpscaleEngine } from '../../generation/upscaling/enlarged';
 import { runHdUpscale } from '../../generation/upscaling/run-upscale';
 import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine';
 import { joined } from '../../shell/texts';
-import type { Unclear } from '../intents/choose-pictures';
 import { type Enlarged, enlargedFrom, enlargementIn } from '../intents/enlargement';
+import type { Unclear } from '../intents/order-for';
 import { newPlan } from './new-plan';
 import type { Plan, PlanEnding, PlannedPicture, PlanRun } from './plan';
 

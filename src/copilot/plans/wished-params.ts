@@ -4,20 +4,27 @@ import { withStyle } from '../../generation/recipes/changes';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { applyWeather, type Recipe } from '../../generation/recipes/recipe';
 import { STYLE_PRESETS } from '../../generation/recipes/style-presets';
-import type { Wishes } from '../intents/wishes';
+import type { Request } from '../intents/read-request';
 
-/** The recipe that the user works with, and in it what a request wants otherwise. */
-export function wishedParams(recipe: Recipe, wishes: Wishes, keep: readonly string[]): GeneratorParams {
-  const { style, size, scene } = wishes;
+type Looks = Request['looks'];
+
+/**
+ * A recipe, and in it what a request wants otherwise. Where another style would bring a scene of its own, that of what was
+ * `made` stays.
+ */
+export function wishedParams(recipe: Recipe, looks: Looks, keep: readonly string[], isMade: boolean): GeneratorParams {
+  const { style, size, sharp, weather: _sky, ...scene } = looks;
   const preset = STYLE_PRESETS.find(({ name }) => name === style);
   const params = { ...clonePlain(recipe), ...(preset && withStyle(recipe, preset.id)) } as GeneratorParams;
   if (style) params.styleName = style;
-  const sky = skyOf(wishes, params.weather);
+  if (isMade) params.blocks = { ...params.blocks, ...recipe.blocks };
+  const sky = skyOf(looks, params.weather);
   if (sky) applyWeather(params, sky);
   const light = !sky && [...WEATHER_CASCADE.values()].find(({ time }) => time === scene.time)?.light;
   params.blocks = { ...params.blocks, ...(light && { light }), ...scene };
-  params.size = size ?? params.size;
-  params.constraint = [params.constraint, ...keep].filter(Boolean).join('；');
+  params.size = size ?? sharp ?? params.size;
+  const kept = new Set([...(params.constraint ?? '').split('；'), ...keep]);
+  params.constraint = [...kept].filter(Boolean).join('；');
   return params;
 }
 
@@ -25,7 +32,7 @@ export function wishedParams(recipe: Recipe, wishes: Wishes, keep: readonly stri
  * Dusk and night are weathers, too, with rules of their own, which go before those of a grey day. By daylight, an earlier one
  * of them no longer holds.
  */
-function skyOf({ weather, scene: { time } }: Wishes, before: string): string | undefined {
+function skyOf({ weather, time }: Looks, before: string): string | undefined {
   const isOfDay = (each: string) => (WEATHERS as readonly string[]).includes(each);
   const late = [...WEATHER_CASCADE].find(([each, suggested]) => !isOfDay(each) && suggested.time === time)?.[0];
   return late ?? weather ?? (time && !isOfDay(before) ? WEATHERS[0] : undefined);

@@ -2,12 +2,13 @@ import { isGroupNode } from '../../canvas/kinds/groups/group-node';
 import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
+import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { mergedInputs } from '../../generation/runs/merged-inputs';
-import type { Unclear } from '../intents/choose-pictures';
+import type { Unclear } from '../intents/order-for';
 import { type WorkflowNodeDescriptor, workflowNodeDescriptor } from '../workflows/steps';
 import { newPlan } from './new-plan';
 import type { Plan } from './plan';
-import { picturesToCome, runNodes } from './run-nodes';
+import { ALL_THERE, picturesToCome, runNodes } from './run-nodes';
 
 /** What is missing of the selected nodes. */
 export function workflowPlan(): Plan | Unclear {
@@ -43,7 +44,12 @@ export function workflowPlan(): Plan | Unclear {
     notes: () => awaitedBy(stepsOf(ids)),
     missing: () => null,
     toBuy: () => picturesToCome(ids),
-    carryOut: (run) => runNodes({ ...run, nodeIds: ids }, 'workflow'),
+    async carryOut(run) {
+      const isDone = hasAll(ids);
+      const ending = await runNodes({ ...run, nodeIds: ids }, 'workflow');
+      if (!isDone || ending.hasFailed || ending.waitingIds.length) return ending;
+      return { ...ending, words: ALL_THERE, message: `${ALL_THERE}。需要重新生成时，请在生成节点的面板上点“生成”。` };
+    },
   });
 }
 
@@ -57,6 +63,12 @@ function stepsOf(ids: readonly string[]): Step[] {
     // Merged photographs are expanded by the run itself.
     return step ? { ...step, ...(isGroupNode(nodeById(id)) && { executionMode: 'data' }) } : [];
   });
+}
+
+/** Whether these are generators, with what feeds them, that have made all their pictures. */
+function hasAll(ids: readonly string[]): boolean {
+  const isData = (id: string) => workflowNodeDescriptor(id)?.executionMode === 'data';
+  return picturesToCome(ids) === 0 && ids.every((id) => isGeneratorNode(nodeById(id)) || isData(id));
 }
 
 /** What the user has to do for them. */

@@ -13,6 +13,7 @@ import { MOST_SOURCES } from '../../deliverables/furnishing/sources';
 import { createGeneratorNode } from '../../generation/generator/create-generator';
 import { generatorSize } from '../../generation/generator/panel-size';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
+import { DESIGN_MODE_VISUAL, designModeOfNode } from '../../generation/recipes/design-modes';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { batchOf } from '../../generation/recipes/recipe';
 import { resultsSize } from '../../generation/runs/result-places';
@@ -41,7 +42,7 @@ export function createRenderWorkflowFromIds(
   if (!projectScope()) throw new Error('请先打开项目');
   const sources = picturesAmong(sourceIds);
   if (!sources.length) throw new Error('没有可用的图片节点');
-  const batches = portionsOf(sources, MAX_GENERATOR_CAMERAS);
+  const batches = renderBatches(sources);
   const settings = { ...graphParamsDefaults(), ...params };
   const places = columnBeside(
     sources,
@@ -58,6 +59,13 @@ export function createRenderWorkflowFromIds(
     afterMutation(`Copilot 已创建 ${batchCount} 个生成批次 · 共接入 ${sources.length} 张图片`);
   }
   return { generatorIds: generators.map(({ vdId }) => vdId), sourceCount: sources.length, batchCount };
+}
+
+/** Pictures as generators take them: of several that are graphic design, one generator would make a single picture. */
+export function renderBatches(pictures: readonly CanvasNode[]): CanvasNode[][] {
+  const isVisual = (picture: CanvasNode) => designModeOfNode(picture) === DESIGN_MODE_VISUAL;
+  const rooms = pictures.filter((picture) => !isVisual(picture));
+  return [...portionsOf(rooms, MAX_GENERATOR_CAMERAS), ...portionsOf(pictures.filter(isVisual), 1)];
 }
 
 /** Makes furnishing nodes for these pictures: for each room its own, so that no list mixes two. Throws when nothing can be made. */

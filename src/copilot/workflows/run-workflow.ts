@@ -33,6 +33,7 @@ export async function runWorkflowByIds(
     wanted.has(vdId) ? (workflowNodeDescriptor(vdId, wishes) ?? []) : [],
   );
   if (!showing || showing.aborted || !nodes.length) throw new Error('没有可运行的工作流节点');
+  const announced = announcedFor([...wanted], wishes);
   const outcome = await runDag({
     // What the user has to do can be done by the time that it is a node's turn: only then it is asked what it takes.
     nodes: nodes.map((node) => ({ ...node, executionMode: 'auto' })),
@@ -40,6 +41,8 @@ export async function runWorkflowByIds(
     edges: [...graphStore().edges.values()],
     execute({ id }) {
       if (!nodeById(id)) return { status: 'failed', message: NOT_THERE };
+      const due = workflowNodeDescriptor(id, wishes)?.pictures ?? 0;
+      if (due > (announced.get(id) ?? 0)) return { status: 'failed', message: moreThan(announced.get(id) ?? 0, due) };
       let hasBegun = false;
       const onStatus = (words: string) => {
         // A stop that came while the node looked for what is missing.
@@ -60,6 +63,17 @@ export async function runWorkflowByIds(
   });
   if (showing.aborted && outcome.cancelled) say(`「${scope?.project.name}」已离开画布，其余步骤没有运行`, true);
   return outcome;
+}
+
+/** How many pictures each of these nodes orders when all are carried out, as far as that is known before. */
+function announcedFor(ids: readonly string[], wishes: StepWishes): ReadonlyMap<string, number> {
+  const along = new Set(ids);
+  return new Map(ids.map((id) => [id, workflowNodeDescriptor(id, { ...wishes, along })?.pictures ?? 0]));
+}
+
+/** Nobody has agreed to more than what was announced. */
+function moreThan(announced: number, due: number): string {
+  return `现在要生成 ${due} 张，之前说的是 ${announced} 张，所以没有运行。确认张数后可说「继续」`;
 }
 
 /** Why a node is not run that has left the canvas. */

@@ -12,6 +12,8 @@ import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { selection } from '../../canvas/stage/selection';
 import { fastVisualNodeRect, middleOf, sharedBox } from '../../canvas/stage/view/boxes';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
+import { changeParams } from '../../generation/controls/edits';
+import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { startGeneration } from '../../generation/start-generation';
 import { putGenerator, putPhotograph } from '../../generation/test-photographs';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
@@ -132,6 +134,27 @@ test('each node works from what the one before it has made; what waits for the u
   expect(await runWorkflowByIds(['generator'])).toMatchObject({ ok: false, summary: { failed: 1, success: 0 } });
   expect(await runGeneratorById('camera 0')).toMatchObject({ ok: false, error: '生成节点不存在' });
   await expect(runUpscaleByIds(['generator'])).rejects.toThrow('没有可用于高清放大的图片');
+});
+
+test('a node that would order more than was announced is not run', async () => {
+  const first = await putGenerator(1);
+  const second = await nodeKind('generator')?.build(
+    { id: 'second', type: 'generator', params: first.vdParams },
+    { deferMedia: true },
+  );
+  afterMutation();
+  connect({ from: 'generator', to: 'second', port: 'structure' });
+  const ids = ['generator', 'second'];
+  expect(picturesAhead(ids)).toBe(2);
+  engine.fates = [
+    async () => {
+      if (isGeneratorNode(second)) changeParams(second, { batch: 4 });
+      return picture(1);
+    },
+  ];
+  const { results } = await runWorkflowByIds(ids);
+  expect(results.second).toMatchObject({ status: 'failed', message: expect.stringContaining('现在要生成 4 张') });
+  expect(engine.calls.length).toBe(1);
 });
 
 test('a stop takes effect before the next node, and says what still comes; going on buys only that', async () => {

@@ -1,7 +1,6 @@
 import serif from '@fontsource/noto-serif-sc/files/noto-serif-sc-chinese-simplified-900-normal.woff2?url';
 import { imageSizeFromDataURLHeader } from '../../providers/pictures/image-size';
 import { asDataURL } from '../../shell/workers/off-screen';
-import type { SendAhead } from '../../storage/export/save-web-page';
 import { captionOf } from '../books/config/items';
 import type { LayoutItem } from '../books/config/layout-config';
 import { layoutStyleMeta } from '../books/config/styles';
@@ -14,6 +13,7 @@ import type { Book, BookPicture } from '../books/plan/book';
 import { defaultLayoutPageCopy, hasPageCopy, layoutPageCopy, sharedRooms } from '../books/plan/page-copy';
 import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
 import { SOFT_TITLE, type SoftConfig, type SoftItem } from '../furnishing/items';
+import type { SendAhead } from './save-web-page';
 import { type WebItem, type WebList, type WebPicture, type WebRoom, webPage } from './web/page';
 
 /** The most pixels on the longer side: of a rendering, and of what shows a piece of furnishing. */

@@ -19,7 +19,7 @@ const MARGIN = { ofBox: 0.08, least: 0.008 };
 export const SOURCE_EDGE = 1200;
 const SHARP_EDGE = 3072;
 
-/** The same for what a list shows of a piece. */
+/** The most pixels on the longer side of what a list shows of a piece. */
 export const CROP_THUMB_EDGE = 240;
 
 /** Up to so many pixels, a piece is cut out of the smaller copy. */

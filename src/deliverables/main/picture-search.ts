@@ -3,7 +3,7 @@ import type { BrowserWindow } from 'electron';
 
 /** How long the search page takes after it has loaded, until it can be used. */
 const SETTLING = 2200;
-/** The same once it stands: some of its pictures may never come. */
+/** How long the search page may take once it stands: some of its pictures may never come. */
 const LONG_SETTLING = 8000;
 
 /** Where the marketplace takes a picture. */

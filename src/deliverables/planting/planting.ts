@@ -230,7 +230,10 @@ export function keepingPlacements(
   };
 }
 
-/** The same in an editor: what the user gives another place or picture there is still to be placed. */
+/**
+ * What has been edited in an editor, where runs have gone on meanwhile (`keepingPlacements`). What the user gives another
+ * place or picture there is still to be placed.
+ */
 export function withRunsSince(edited: SoftPlantConfig, before: SoftPlantConfig, now: SoftPlantConfig): SoftPlantConfig {
   const isElsewhere = (item: SoftPlantItem) => {
     const held = now.items.find(({ id }) => id === item.id);
@@ -240,7 +243,7 @@ export function withRunsSince(edited: SoftPlantConfig, before: SoftPlantConfig, 
   return { ...kept, items: kept.items.map((item) => (isElsewhere(item) ? { ...item, ...NOT_PLACED } : item)) };
 }
 
-/** The same text for the same picture of a product. */
+/** A text that two products share when they have the same picture. */
 export function pictureKeyOf({ productImage, productThumb, sourceNodeId }: SoftPlantItem): string {
   return [productImage, productThumb, sourceNodeId].join(' ');
 }

@@ -50,7 +50,10 @@ export async function patiently<Result>(step: () => Result | Promise<Result>, de
   return step();
 }
 
-/** The same where nobody else waits: in a thread for files, and while the application starts or ends. */
+/**
+ * Repeats a step for as long as another program may hold its file, where nobody else waits: in a thread for files, and
+ * while the application starts or ends.
+ */
 export function patientlySync<Result>(step: () => Result): Result {
   for (const delay of HOLD_DELAYS) {
     try {

@@ -1,10 +1,11 @@
-import { chmodSync, mkdirSync, readFileSync, renameSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { chmodSync, mkdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { app } from 'electron';
 import { parseJSON } from '../../contract/plain';
 import { turnsByKey } from '../../contract/turns';
 import { isMissing, patiently } from './disk-troubles';
 import { countDiskWork } from './disk-work';
+import { setAside } from './durable-files';
 import { replaceWhole } from './whole-files';
 
 /*
@@ -70,18 +71,12 @@ export function writeJSON(path: string, value: unknown): Promise<void> {
   return writeWhole(path, asJSON(value));
 }
 
-/** The same for a content that is text or bytes already. Only this user of the computer can read it. */
+/**
+ * Writes a file of text or bytes whole. The new content replaces the old in one step, and only this user of the computer
+ * can read it.
+ */
 export function writeWhole(path: string, content: string | Uint8Array): Promise<void> {
   return inTurn(path, () => replace(path, content));
-}
-
-/** Moves a file out of the way under a name that says when; answers the new path. */
-export async function setAside(path: string): Promise<string> {
-  const stamp = new Date().toISOString().replace(/[:.]/g, '-');
-  const kept = join(dirname(path), `${basename(path)}.unreadable-${stamp}`);
-  await patiently(() => renameSync(path, kept));
-  console.warn(`[files] ${basename(path)} could not be read; kept as ${basename(kept)}`);
-  return kept;
 }
 
 /** A file's text; null when there is no such file. */
@@ -89,7 +84,7 @@ export function readText(path: string): Promise<string | null> {
   return patiently(() => readTextNow(path));
 }
 
-/** The same for whoever cannot wait. Fails when another program holds the file now. */
+/** A file's text for whoever cannot wait; null when there is no such file. Fails when another program holds it now. */
 export function readTextNow(path: string): string | null {
   try {
     return readFileSync(path, 'utf8');

@@ -36,7 +36,7 @@ export async function lookAt(path: string): Promise<Stats | null> {
   return unlinked(await look(path).catch(nothingThere));
 }
 
-/** The same for threads that wait for the disk. */
+/** What lies at a path, for threads that wait for the disk; null for nothing. Fails for a link. */
 export function lookAtSync(path: string): Stats | null {
   return unlinked(lstatSync(path, { throwIfNoEntry: false }) ?? null);
 }

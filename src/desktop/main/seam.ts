@@ -11,6 +11,18 @@ type Awaitable<Value> = Value | Promise<Value>;
 /** The schema of a request without a payload. */
 export const nothing = z.undefined();
 
+/** A project's folder that the page may name, as `projectFolder` has found it to be. */
+export type AllowedFolder = string & { readonly folderOf: 'a project' };
+
+type FolderName<Payload> = Extract<keyof Payload, 'projectPath' | `${string}ProjectPath`>;
+
+/** What a schema has to make sure of beside the payload's type: each project's folder in it is allowed, or none is named. */
+type Allowed<Payload> = 'folderOf' extends keyof Payload
+  ? AllowedFolder | ''
+  : [FolderName<Payload>] extends [never]
+    ? unknown
+    : { [Name in FolderName<Payload>]?: AllowedFolder | '' };
+
 /** What a request that takes long is given beside its payload. */
 export interface Work<Progress> {
   /** Aborted when the window no longer wants the answer. */
@@ -28,7 +40,7 @@ const underWay = new Map<string, AbortController>();
  */
 export function handle<Name extends keyof Requests>(
   name: Name,
-  schema: ZodType<Requests[Name]['payload']>,
+  schema: ZodType<Requests[Name]['payload'] & Allowed<Requests[Name]['payload']>>,
   run: (
     payload: Requests[Name]['payload'],
     work: Work<Requests[Name]['progress']>,

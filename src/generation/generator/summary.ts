@@ -23,7 +23,7 @@ export function generatorSummary({ vdParams: params }: Pick<GeneratorNode, 'vdPa
   }
 }
 
-/** The same for a generator that makes pictures from words. */
+/** What a generator that makes pictures from words is set to, in a line. */
 export function textToImageSummary({ vdPrompt, vdParams }: Pick<GeneratorNode, 'vdPrompt' | 'vdParams'>): string {
   const prompt = vdPrompt.trim();
   const shown = prompt.length > LONGEST_PROMPT ? `${prompt.slice(0, LONGEST_PROMPT)}…` : prompt;

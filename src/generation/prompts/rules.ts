@@ -26,11 +26,14 @@ export const STYLE_DIVISION: Record<Reach, Record<ReferenceMode, string>> = {
   },
 };
 
-/** The same for a picture that the user has drawn marks on. */
+/** What the picture of the room is for, and what the one on which the user has drawn marks. */
 export const MARK_DIVISION =
   '参考图分工（最高优先级，必须严格执行）：图1（并排拼图时为左半图）是当前机位的干净结构图，未标记区域的户型布局、墙体、门窗、梁柱、家具、透视和相机角度必须与图1完全一致；图2（并排拼图时为右半图）是同一机位的标记参考，其中的红色笔迹、方框和箭头只说明哪里需要局部修改，不得画进结果；只修改被标记的物体或区域，未标记区域除后文列出的材质与光影外保持原样；如附有材质参考板，只取其材质、色彩和表面质感，不取其构图。';
 
-/** The same where nothing has been drawn yet that could stay: the rest of the request says what the first picture is for. */
+/**
+ * What a picture with marks is for where nothing has been drawn yet that could stay: the rest of the request says what the
+ * first picture is for.
+ */
 export const MARKS_ON_DRAFT =
   '图2（并排拼图时为右半图）是图1的标记参考：其中的红色笔迹、方框和箭头只说明哪里需要修改，不得画进结果，也不是结构或风格的依据。';
 /** The materials and the light of the room stand behind it: the user has connected them for all of it. */

@@ -17,7 +17,7 @@ import { LEFT_ACTS, type QuickAct, RIGHT_ACTS } from './acts';
 /** The bar with all its buttons, and the least that it leaves free of a picture, in world units. */
 const WIDTH = 284;
 const MARGIN = 16;
-/** The same where the corner with the result's own buttons stays free, too. */
+/** The width of the bar where the corner with the result's own buttons stays free, too. */
 const WITH_CORNER = 400;
 /** It is never smaller than this, as a part of its size. */
 const SMALLEST = 0.68;

@@ -4,8 +4,8 @@ import type { GeneratorParams } from './generator-params';
 import { USUAL_ENGINE } from './recipe';
 
 /**
- * The same with a size and an aspect that the model makes, in place of those that it does not. Where none is named, the
- * engine's own one is asked.
+ * A generator's parameters with a size and an aspect that the model makes, in place of those that it does not. Where no
+ * model is named, the engine's own one is asked.
  */
 export function fittedToModel<Params extends Partial<GeneratorParams>>(params: Params): Params {
   const { engineId = USUAL_ENGINE, size, aspect } = params;
@@ -18,8 +18,8 @@ export function fittedToModel<Params extends Partial<GeneratorParams>>(params: P
 }
 
 /**
- * The same with a size that the model makes, whoever has set the two: a larger one is refused, or costs more. Shapes that it
- * does not list, it may draw all the same.
+ * A generator's parameters with a size that the model makes, whoever has set the two: a larger one is refused, or costs
+ * more. Shapes that it does not list, it may draw all the same.
  */
 export function inMadeSize<Params extends Partial<GeneratorParams>>(params: Params): Params {
   const { size } = fittedToModel(params);

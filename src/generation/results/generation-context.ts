@@ -123,7 +123,7 @@ export function generationResultContext(node: CanvasNode | null | undefined): Ge
   return context && clonePlain(context);
 }
 
-/** The same to look at only: what is changed in it changes the node. */
+/** How a result was made, to look at only: what is changed in it changes the node. Null for what is none. */
 export function seenResultContext(node: CanvasNode | null | undefined): Readonly<GenerationContext> | null {
   if (!node || !['image', 'variant'].includes(node.vdType)) return null;
   const stored = storedContext(node);

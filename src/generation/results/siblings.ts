@@ -23,7 +23,7 @@ export function rerollSiblingNodes(result: CanvasNode, context: GenerationContex
   return groupOf(result, context).slice(0, MOST);
 }
 
-/** The same where a result has been chosen to go on from: its other versions have been turned down. */
+/** Other results that go with one from which the user goes on: its other versions have been turned down. */
 export function refinementSiblingNodes(result: CanvasNode, context: GenerationContext): CanvasNode[] {
   const own = beginningOf(result);
   return groupOf(result, context)
@@ -65,7 +65,7 @@ export function rerollConsistencyReferenceURLs(
   return readSiblings(rerollSiblingNodes(result, context));
 }
 
-/** The same of results that have been chosen already. */
+/** The pictures of these results, as data URLs, as far as they can be read. */
 export async function readSiblings(siblings: readonly CanvasNode[]): Promise<string[]> {
   const pictures = await Promise.all(siblings.map((node) => originalOutputDataURL(node, PICTURE).catch(() => '')));
   return pictures.filter(Boolean);

@@ -29,7 +29,7 @@ export async function madeSoFar(generator: CanvasNode): Promise<Present[]> {
   return [...resultsOn(generator), ...(await coming())];
 }
 
-/** The same as far as this page knows of it, without a look at the disk. */
+/** All that this page knows of a generator's pictures, from whatever run, without a look at the disk. */
 export function presentFor(generator: CanvasNode): Present[] {
   const scope = projectScope();
   return [...resultsOn(generator), ...comingTo(generator, scope ? ordersAtHand(scope) : [])];

@@ -15,7 +15,7 @@ interface VariantFields {
   vdRunId: string;
   vdEngine: string;
   vdStyleName: string;
-  /** The same: what others call the card. */
+  /** The name of the style, which is also what others call the card. */
   vdLabel: string;
   /** When: hours and minutes. */
   vdTime: string;

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { type FileHandle, open } from 'node:fs/promises';
 import type { Asset } from '../../contract/library';
-import { assetPath, chooseFile, fileSize, imageType, writeChosenFiles } from '../../storage/main';
+import { fileSize } from '../../desktop/main/durable-files';
+import { assetPath, chooseFile, imageType, writeChosenFiles } from '../../storage/main';
 import { readEntries } from './entries';
 
 /** Programs that read such a file as one text can do so up to here; what is more goes into further files. */

@@ -21,7 +21,7 @@ export async function captureAssetPreview(entry: Previewed): Promise<string> {
   return cover || drawnAssetPreview(entry);
 }
 
-/** The same for an entry that has nothing to do with what is on the canvas. */
+/** A picture for an entry that has nothing to do with what is on the canvas: of its workflow, or its words. */
 export function drawnAssetPreview({ kind, graph, name = '', recipe = {} }: Previewed): string {
   if (kind === 'workflow') return buildWorkflowPreviewDataURL(graph, name || '工作流资产');
   const [styleName, ...others] = ['styleName', 'model', 'size', 'aspect'].map((field) => asText(recipe[field]));

@@ -70,7 +70,7 @@ export function pause(): void {
   remove();
 }
 
-/** The same by the user's own hand: who has closed it by chance wants to know where it is. */
+/** Puts the quick start off by the user's own hand: who has closed it by chance wants to know where it is. */
 function putOff(): void {
   pause();
   say('引导已收起，可以在头像菜单里点“快速上手”再打开');

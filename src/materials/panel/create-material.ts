@@ -32,7 +32,10 @@ export function openMaterials(room: string, near?: Point): void {
   else createMaterialNode(room, near);
 }
 
-/** The same of the room that the selected nodes are in, or of the one that the user works in. Without any, it is asked for. */
+/**
+ * Shows the materials of the room that the selected nodes are in, or of the one that the user works in. Without any, it is
+ * asked for.
+ */
 export async function openMaterialForSelection(): Promise<void> {
   const scope = requireProject();
   const node = activeMediaNode() ?? selection()[0];

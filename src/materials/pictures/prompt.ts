@@ -25,7 +25,7 @@ export function materialPromptText(set: MaterialSet, cells: readonly MaterialCel
   ] satisfies PromptSection[]);
 }
 
-/** The same for a picture that is made from words alone. */
+/** What is asked for the materials of a room where the picture is made from words alone. */
 export function materialNames(set: MaterialSet): string {
   return namedMaterials(set)
     .filter(({ label, name }) => name !== label)

@@ -22,7 +22,7 @@ export async function sampleMaterialReferenceColor(source: string): Promise<stri
   }
 }
 
-/** The same for a picture that is there already. */
+/** The colour that a material has in a picture that is there already, as `#rrggbb`. */
 export function colourOf(picture: Picture): string {
   return mainColour(pixelsOf(picture, LOOK));
 }

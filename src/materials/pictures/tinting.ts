@@ -41,7 +41,7 @@ export function materialPictureURL(ref: ImageRef, entry: MaterialEntry | undefin
   return plainPictureURL(ref.src, edge);
 }
 
-/** The same of a picture that is shown as it is. */
+/** What panels show of a picture as it is, as a data URL: the same promise for the same picture. */
 export function plainPictureURL(src: string, edge: number): Promise<string> {
   return kept(shown, `${edge} ${src}`, async () => {
     const picture = await getSourcePreviewImage(src, edge);

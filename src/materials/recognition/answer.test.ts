@@ -32,7 +32,7 @@ test.each<[string, object, number | undefined]>([
   ['the second picture', { image: 2, box }, 1],
   ['percent', { image: 1, box: [10, 65, 60, 95] }, 0],
   ['a picture that was not sent', { image: 3, box }, undefined],
-  ['a picture before the first', { image: 0, box }, undefined],
+  ['the first one, counted from 0', { image: 0, box }, 0],
   ['nearly all of it', { image: 1, box: [0, 0, 1, 0.95] }, undefined],
   ['a dot', { image: 1, box: [0.1, 0.1, 0.11, 0.11] }, undefined],
   ['thousandths', { image: 1, box: [100, 650, 600, 950] }, 0],

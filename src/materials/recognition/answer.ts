@@ -1,5 +1,5 @@
 import { clamp } from '../../contract/numbers';
-import { completeObjects, scaleOf } from '../../providers/requests/found-objects';
+import { completeObjects, countedIn, numberIn } from '../../providers/requests/found-objects';
 import { normalizeMaterialCategory } from '../store/categories';
 import { hexColour } from '../store/entries';
 import { MATERIAL_SLOTS, type SlotKey } from '../store/slots';
@@ -36,7 +36,7 @@ const ALIASES: Readonly<Record<string, SlotKey>> = { 抱枕: 'cushion', light: '
 export function foundMaterials(answer: string, pictures: number): FoundMaterial[] {
   const { objects } = completeObjects(answer);
   if (objects.length === 0 && !/\[\s*]/.test(answer)) throw new Error('模型没有返回可解析的材质 JSON');
-  const scale = scaleOf(objects.flatMap(({ box }) => (Array.isArray(box) ? box.map(Number) : [])));
+  const { first, scale } = countedIn(objects);
   const found = new Map<SlotKey, FoundMaterial>();
   for (const { key, name, color, confidence, image, box } of objects) {
     const slot = normalizeMaterialKey(key);
@@ -47,7 +47,7 @@ export function foundMaterials(answer: string, pictures: number): FoundMaterial[
       slot,
       name: normalizeMaterialCategory(slot, called),
       color: typeof color === 'string' && color.startsWith('#') ? hexColour(color) : '',
-      spot: spotOf(image, boxOf(box, scale), pictures),
+      spot: spotOf(pictures === 1 ? 0 : numberIn(image) - first, boxOf(box, scale), pictures),
     });
   }
   return [...found.values()];
@@ -62,16 +62,15 @@ function normalizeMaterialKey(value: unknown): SlotKey | undefined {
   return slot?.key ?? (Object.hasOwn(ALIASES, wanted) ? ALIASES[wanted] : undefined);
 }
 
-/** Pictures are counted from 1, as they are called in the question. */
-function spotOf(image: unknown, box: Box | undefined, pictures: number): FoundMaterial['spot'] {
-  const picture = pictures === 1 ? 0 : Number(image) - 1;
+function spotOf(picture: number, box: Box | undefined, pictures: number): FoundMaterial['spot'] {
   return box && Number.isInteger(picture) && picture >= 0 && picture < pictures ? { picture, box } : undefined;
 }
 
 /** Undefined for one in pixels, too: how many the model has seen is not known. */
 function boxOf(corners: unknown, scale: number): Box | undefined {
-  if (!scale || !Array.isArray(corners) || corners.length !== 4 || !corners.every(Number.isFinite)) return undefined;
-  const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = corners.map((value) => clamp(value / scale, 0, 1));
+  const edges = Array.isArray(corners) && scale ? corners.map((value) => Number(value) / scale) : [];
+  if (edges.length !== 4 || !edges.every(Number.isFinite)) return undefined;
+  const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = edges.map((value) => clamp(value, 0, 1));
   const box = { left: Math.min(x1, x2), top: Math.min(y1, y2), right: Math.max(x1, x2), bottom: Math.max(y1, y2) };
   const area = (box.right - box.left) * (box.bottom - box.top);
   return area >= AREA.least && area <= AREA.most ? box : undefined;

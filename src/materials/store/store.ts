@@ -43,7 +43,7 @@ export function materialsForRoom(room: string): MaterialSet | null {
   return stored && readMaterialSet(stored);
 }
 
-/** The same as they are stored, for another project. */
+/** The materials of a room as they are stored, for another project; null when it has none. */
 export function storedSet(room: string): StoredSet | null {
   const set = Object.hasOwn(materialStore, room) ? materialStore[room] : null;
   return isRecord(set) ? set : null;

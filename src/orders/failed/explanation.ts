@@ -74,7 +74,7 @@ function meaningOf({ failure, message, mayBeBilled }: EngineError): Meaning {
   return MEANINGS[failure] ?? [shortened(message), STEPS[failure]];
 }
 
-/** The same in one line, for a message that goes by. */
+/** Why a picture has not come and what to do, in one line, for a message that goes by. */
 export function explainShortly(failure: unknown): string {
   return explain(failure)
     .replace(/(?<![。！？…])\n/, '。')

@@ -23,12 +23,12 @@ interface Together {
   run(): unknown;
 }
 
-/** The same for a source that makes several pictures at once; all cards are of it. */
+/** How pictures are asked for again of a source that makes several at once; all cards are of it. */
 type WideRoad = (cards: readonly ErrorNode[], source: CanvasNode) => Together | null;
 
 const roads: WideRoad[] = [];
 
-/** The same for cards of whatever sources. */
+/** How pictures are asked for again together, whatever sources their cards are of. */
 type RoadOfAll = (cards: readonly ErrorNode[]) => Together | null;
 
 const roadsOfAll: RoadOfAll[] = [];

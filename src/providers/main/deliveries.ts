@@ -1,11 +1,11 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { type FileHandle, mkdir, open, readdir, readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { failureText, isRecord, parseJSON } from '../../contract/plain';
 import type { Delivery, DeliveryId } from '../../contract/services';
 import { isMissing, patiently } from '../../desktop/main/disk-troubles';
+import { flushFolder, putInPlace, writeParts } from '../../desktop/main/durable-files';
 import { userDataPath } from '../../desktop/main/files';
-import { flushFolder } from '../../desktop/main/whole-files';
 import { uninterrupted } from '../../shell/main/uninterrupted';
 import type { Answer } from './exchange';
 import { endsWhole } from './received-pictures';
@@ -99,7 +99,7 @@ export async function noteDelivery({
 export async function noteSent(id: DeliveryId): Promise<void> {
   try {
     await patiently(() => rm(pathOf(id) + UNSENT));
-    flushFolder(folder());
+    await flushFolder(folder());
   } catch (failure) {
     if (!isMissing(failure)) console.warn('[deliveries] an order still counts as unsent', failureText(failure));
   }
@@ -235,16 +235,11 @@ async function keepAll(): Promise<void> {
 async function write(path: string, content: Buffer[]): Promise<void> {
   await mkdir(folder(), { recursive: true });
   // The same picture can be asked for twice at once.
-  const unfinished = `${path}.${randomUUID()}${UNFINISHED}`;
-  try {
-    await writeFile(unfinished, content, { flush: true });
-    await patiently(() => rename(unfinished, path));
-    flushFolder(folder());
-  } catch (failure) {
-    // On a full disk, its project needs the room.
-    await rm(unfinished, { force: true }).catch(() => {});
-    throw failure;
-  }
+  const by = randomUUID();
+  const writeAll = async (file: FileHandle) => {
+    for (const part of content) await file.writeFile(part);
+  };
+  await putInPlace(path, (unfinished) => writeParts(unfinished, writeAll), { by });
 }
 
 async function readNote(name: string): Promise<Pick<Delivery, 'id' | 'at' | 'note'> | null> {

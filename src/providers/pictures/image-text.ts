@@ -25,7 +25,7 @@ export function imageDataURLSignatureValid(text: string): boolean {
   return /^data:image\//i.test(url) && imageMimeFromBase64(payloadOf(url)) !== '';
 }
 
-/** The same base64 in the standard alphabet, without white space and filled up. */
+/** A base64 text in the standard alphabet, without white space and filled up. */
 function normalizeBase64(text: string): string {
   const digits = text.replace(/\s+/g, '').replaceAll('-', '+').replaceAll('_', '/');
   return digits + '='.repeat((4 - (digits.length % 4)) % 4);

@@ -10,7 +10,7 @@ const IMAGE_MODEL =
 const OTHER_MODEL =
   /instruct|embedding|transcrib|tts|vision|chat|o1|o3|glm|llama|deepseek|moonshot-v|layer-decomposition|layer-decompose|-layer\b/i;
 
-/** The same for a service of the user's own, which may call its models anything. */
+/** How such ids read at a service of the user's own, which may call its models anything. */
 const LIKELY_IMAGE_MODEL =
   /image|seedream|seededit|dall-e|flux|banana|imagen|stable-diffusion|sd3|sd-|midjourney|paint|pix|wanx|kolors|cogview|step-|ideogram|recraft|hidream|photon|playground|grok-image|sora|dream/i;
 const LIKELY_OTHER_MODEL =

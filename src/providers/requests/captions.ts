@@ -3,7 +3,7 @@ export function productDirective(which: string): string {
   return `。另附一张目标商品参考图（本请求里${which}）：只取其中商品的形状、结构、比例、材质、颜色和可辨识细节（腿脚、拉扣、缝线、扶手弧度、灯罩造型），按文字给出的位置、数量和尺度重建为场景中的真实家具，与场景家具处于同一地平线和透视并带自然的接触阴影，不得做成贴图或画中画，不得沿用商品图的白底和构图，也不得在文字之外增加同类家具。`;
 }
 
-/** The same for a plan that stays one. */
+/** Says behind a prompt what the picture of a product is for, where a plan stays one. `which` says which picture it is. */
 export function planProductDirective(which: string): string {
   return `。另附一张目标商品参考图（本请求里${which}）：只取其中商品的外形、长宽比例和颜色，按文字给出的位置、数量和尺度画成平面图里的俯视图例，线条与图中其它家具一致，不得画成透视效果，也不得在文字之外增加同类家具。`;
 }

@@ -41,8 +41,20 @@ function requoted(quoted: string): string {
   return `"${words.replace(/\s/g, ' ')}"`;
 }
 
-/** What all boxes of an answer count in: what is 1 for it; 0 for pixels. */
-export function scaleOf(values: readonly number[]): number {
-  const most = Math.max(0, ...values.filter(Number.isFinite));
-  return most <= OVER_THE_EDGE ? 1 : (SCALES.find((scale) => most <= scale) ?? 0);
+/**
+ * From which number an answer counts the pictures, and what is 1 for it in a box; 0 for pixels. The question calls the first
+ * picture 1; some count from 0 all the same.
+ */
+export function countedIn(objects: readonly Record<string, unknown>[]): { first: number; scale: number } {
+  const edges = objects.flatMap(({ box }) => (Array.isArray(box) ? box.map(Number).filter(Number.isFinite) : []));
+  const most = Math.max(0, ...edges);
+  return {
+    first: objects.some(({ image }) => numberIn(image) === 0) ? 0 : 1,
+    scale: most <= OVER_THE_EDGE ? 1 : (SCALES.find((scale) => most <= scale) ?? 0),
+  };
+}
+
+/** Also of "2 把" and "效果图 2"; not a number without any. */
+export function numberIn(value: unknown): number {
+  return Number(/\d+(?:\.\d+)?/.exec(String(value))?.[0] ?? Number.NaN);
 }

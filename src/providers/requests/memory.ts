@@ -43,7 +43,7 @@ export function rememberFruitless(maker: Maker, route: Route): void {
   fruitless.add(`${nameOf(maker)} ${route}`);
 }
 
-/** The same ways, those last that were fruitless. */
+/** The ways to ask a model's makers, those last that were fruitless. */
 export function fruitfulFirst(maker: Maker, routes: Route[]): Route[] {
   const isFruitless = (route: Route) => fruitless.has(`${nameOf(maker)} ${route}`);
   return [...routes.filter((route) => !isFruitless(route)), ...routes.filter(isFruitless)];

@@ -6,7 +6,7 @@ export interface PreparedImageRequest {
   /** `auto` leaves it to the model, as it does for the aspect. */
   effectiveSize: string;
   effectiveAspect: string;
-  /** The same in pixels, as `1536x1024`, for the models that want to know. */
+  /** The size in pixels, as `1536x1024`, for the models that want to know. */
   resolvedSize?: string | undefined;
   /** The structure may be built anew. */
   conceptMode: boolean;
@@ -64,7 +64,7 @@ export function unmarked({ model, isArk }: PreparedImageRequest): { watermark?: 
   return isArk || isDoubaoModel(model) ? { watermark: false } : {};
 }
 
-/** The same in the words that some families know. */
+/** The size and the aspect in the words that some families of models know. */
 export function shapeFields({ effectiveSize, effectiveAspect }: PreparedImageRequest): Record<string, string> {
   return {
     ...(effectiveSize !== 'auto' && { image_size: effectiveSize }),

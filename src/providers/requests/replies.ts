@@ -4,7 +4,7 @@ import { RECEIVED } from '../../contract/services';
 /** A picture that has been taken out of an answer, wherever its address stands among the words. */
 const ADDRESS = new RegExp(`${RECEIVED}/[\\w-]{36}`);
 
-/** The same of one that lies with the service. Other links among the words lead to pages. */
+/** A picture that lies with the service and is shown among the words. Other links there lead to pages. */
 const SHOWN_LINK = /!\[[^\]]*\]\((https?:\/\/[^\s)]+)/i;
 
 /** A link to a picture, by its name. */
@@ -19,7 +19,7 @@ export function parseImagesResponse(reply: unknown): string | null {
   return text(first) ?? text(b64_json) ?? text(url) ?? text(asRecord(image_url).url) ?? parseChatImage(reply);
 }
 
-/** The same where a model that was spoken to has put it. Each does so in its own way. */
+/** Finds the picture where a model that was spoken to has put it. Each does so in its own way. */
 function parseChatImage(reply: unknown): string | null {
   const { images, content, image } = messageOf(reply);
   const [first] = Array.isArray(images) ? images : [];

@@ -11,7 +11,7 @@ export function svg(name: string, size = USUAL_SIZE): string {
   return `<svg class="vd-icon" viewBox="0 0 24 24" width="${edge}" height="${edge}" aria-hidden="true">${glyph}</svg>`;
 }
 
-/** The same glyph as a template: `${icon('trash', 16)}`. */
+/** A glyph as a template: `${icon('trash', 16)}`. */
 export function icon(name: IconName, size = USUAL_SIZE): TemplateResult {
   return html`${unsafeHTML(svg(name, size))}`;
 }

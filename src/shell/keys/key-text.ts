@@ -20,7 +20,7 @@ export function tipOf(shown: Command): string {
   return joined(shown.label, keyText(shown));
 }
 
-/** The same keys as assistive technology wants them: `Control+O`. */
+/** A command's keys as assistive technology wants them: `Control+O`. */
 export function ariaKeys({ keys = [] }: Command): string | undefined {
   return keys[0]?.replace('Ctrl', 'Control');
 }

@@ -1,10 +1,10 @@
-import { renameSync } from 'node:fs';
 import { safeStorage } from 'electron';
 import type { EngineConfigs } from '../../contract/engines';
 import type { Outcome } from '../../contract/outcome';
 import { failureText, isRecord, parseJSON } from '../../contract/plain';
 import { fileFailureText } from '../../desktop/main/disk-troubles';
-import { readText, readTextNow, setAside, userDataPath, writeWhole } from '../../desktop/main/files';
+import { moveFile, setAside } from '../../desktop/main/durable-files';
+import { readText, readTextNow, userDataPath, writeWhole } from '../../desktop/main/files';
 import { rememberSecrets } from './redaction';
 
 /*
@@ -30,7 +30,10 @@ export async function loadEngineSecrets(): Promise<EngineConfigs | null> {
   }
 }
 
-/** The same for whoever cannot wait until another program lets go of the file. */
+/**
+ * The stored engine settings for whoever cannot wait until another program lets go of the file; null when there are none,
+ * or none that can be read now. Never fails.
+ */
 export function loadEngineSecretsNow(): EngineConfigs | null {
   try {
     return taken(readStored(readTextNow(secretsPath())));
@@ -112,7 +115,7 @@ async function keepingUnreadable(write: () => Promise<void>): Promise<void> {
   try {
     await write();
   } catch (failure) {
-    renameSync(kept, secretsPath());
+    await moveFile(kept, secretsPath());
     throw failure;
   }
 }

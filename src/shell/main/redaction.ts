@@ -58,8 +58,8 @@ export function withoutKeys(text: string): string {
 }
 
 /**
- * The same for what a server has sent, in whatever encoding. What only looks like a key stays: among the letters of a
- * picture there can be anything.
+ * What a server has sent without the keys of this run, in whatever encoding. What only looks like a key stays: among the
+ * letters of a picture there can be anything.
  */
 export function bodyWithoutKeys(
   body: Buffer,

@@ -55,7 +55,10 @@ export function withKeptNodes(live: NodeRecord[]): NodeRecord[] {
   return merge(live, keptNodes, keptNodes.records);
 }
 
-/** The same for edges. A kept edge rests while one of its nodes is deleted, and is back when that is undone. */
+/**
+ * The records of the live edges with the kept ones. A kept edge rests while one of its nodes is deleted, and is back when
+ * that is undone.
+ */
 export function withKeptEdges(edges: EdgeRecord[], present: readonly NodeRecord[]): EdgeRecord[] {
   const live = edgeExtras.size > 0 ? edges.map((edge) => ({ ...edge, ...edgeExtras.get(edge.id) })) : edges;
   if (!keptEdges.records.length) return live;

@@ -34,7 +34,10 @@ export async function restoreState(state: CanvasState): Promise<CanvasState | nu
   });
 }
 
-/** The same for a task that has the project's turn and ends the change itself. Null when the project has been left. */
+/**
+ * Replaces everything on the open canvas, for a task that has the project's turn and ends the change itself. Answers what
+ * was there; null when the project has been left.
+ */
 export async function rebuildCanvas(showing: AbortSignal, state: CanvasState): Promise<CanvasState | null> {
   if (showing.aborted) return null;
   // A node may be in the middle of a drag, which ends as a step of its own: it is part of what gives way.

@@ -15,7 +15,7 @@ async function ensureSaveApiVersion(): Promise<number> {
   return saveApiVersion;
 }
 
-/** The same, if it has been asked. */
+/** Which saves the main process understands, if it has been asked. */
 export function knownSaveApiVersion(): number | null {
   return saveApiVersion;
 }

@@ -1,9 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { app } from 'electron';
 import { asRecord, asText, failureText, isRecord } from '../../contract/plain';
+import { exists } from '../../desktop/main/durable-files';
 import { changeJSON, readJSON, userDataPath } from '../../desktop/main/files';
 import { driveAnswers } from './canvas/reaching-drives';
-import { exists } from './durable-files';
 
 /** What the user chooses files or folders for. */
 export type Purpose = 'pictures' | 'projects' | 'new projects' | 'backups' | 'library' | 'exports';

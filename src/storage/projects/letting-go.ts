@@ -40,7 +40,7 @@ export function stopLoading(): void {
   if (canvasPhase().is === 'loading' && !isCanvasDirty() && !isWorkRunning()) closeCanvas();
 }
 
-/** The same once it has had its time. The answer is for `clearTimeout`. */
+/** Takes a project off the canvas that is still being read once it has had its time. The answer is for `clearTimeout`. */
 export function stopSlowLoading(): ReturnType<typeof setTimeout> {
   const phase = canvasPhase();
   const since = phase.is === 'loading' ? phase.since : performance.now();

@@ -59,7 +59,10 @@ export function comingTabId(): string | undefined {
   return askedTabIds.at(-1) ?? switchingProjectTabId ?? currentProject?.id;
 }
 
-/** The same for a task that has its turn. `skipSave` says that nothing of the open project is left to save. */
+/**
+ * Saves the open project and shows the tab's in its place, for a task that has its turn. `skipSave` says that nothing of
+ * the open project is left to save.
+ */
 export async function activateProjectTabNow(projectId: string, { skipSave = false } = {}): Promise<boolean> {
   const tab = projectTab(projectId);
   if (!tab) return false;

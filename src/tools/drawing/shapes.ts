@@ -24,7 +24,7 @@ export interface DrawOp {
   width?: number;
 }
 
-/** The same in the units of a card on which the picture filled its place, as earlier versions stored it. */
+/** A shape in the units of a card on which the picture filled its place, as earlier versions stored it. */
 interface CardOp {
   type: DrawOp['type'];
   start?: Point;

@@ -42,7 +42,7 @@ export function inpaintModelOf(card: Inpainting): InpaintModelOption | undefined
   return chosenFrom(offered.options, card);
 }
 
-/** The same for a run, by the settings as they are now. */
+/** The model that a run of the card works with, by the settings as they are now. Undefined when there is none. */
 export function inpaintModelNow(card: Inpainting): InpaintModelOption | undefined {
   offered = undefined;
   return inpaintModelOf(card);

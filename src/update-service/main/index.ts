@@ -14,12 +14,12 @@ export const releasePictureRoute = releasePictures(() => service.snapshot().rele
 /** What the main process does for new versions: asking for them, bringing and starting them. */
 export function registerUpdateRequests(): void {
   const manual = z.object({ manual: z.boolean().optional() });
-  answer('update:state', () => service.snapshot());
+  handlePlain('update:state', () => service.snapshot());
   handle('update:check', manual, (how) => asAnswer(() => service.check(how)));
-  answer('update:download', () => service.download());
-  answer('update:cancel', () => service.cancelDownload());
-  answer('update:install', () => service.install());
-  answer('update:skip', () => service.skip());
+  handlePlain('update:download', () => service.download());
+  handlePlain('update:cancel', () => service.cancelDownload());
+  handlePlain('update:install', () => service.install());
+  handlePlain('update:skip', () => service.skip());
   handle('update:openPage', manual, (how) => asAnswer(() => openDownloadPage(how)));
 }
 
@@ -33,7 +33,7 @@ export const endUpdates = { name: 'updates', limit: 1000, run: () => service.sto
 
 type Plain = 'update:state' | 'update:download' | 'update:cancel' | 'update:install' | 'update:skip';
 
-function answer(name: Plain & keyof UpdateRequests, run: () => UpdateSnapshot | Promise<UpdateSnapshot>): void {
+function handlePlain(name: Plain & keyof UpdateRequests, run: () => UpdateSnapshot | Promise<UpdateSnapshot>): void {
   handle(name, nothing, () => asAnswer(run));
 }
 

@@ -78,7 +78,7 @@ export function arrangeSelected(): void {
   }
 }
 
-/** The same from the tool rail, which has all of the canvas in order when nothing is chosen. */
+/** Puts the selection in order from the tool rail, which has all of the canvas in order when nothing is chosen. */
 export function arrangeCanvas(): void {
   if (selection().length < 2) {
     const all = arrangeableNodes();

@@ -20,7 +20,7 @@ export function allLinks(among: readonly CanvasNode[] = canvasNodes()): Link[] {
   return [...edges, ...made].filter(({ from, to }) => from !== to && ids.has(from) && ids.has(to));
 }
 
-/** The same, each pair of nodes once. */
+/** The pairs of nodes that these links connect, each of them once. */
 export function pairsOf(links: readonly Link[]): FeedingPair[] {
   const pairs = new Map(links.map(({ from, to }): [string, FeedingPair] => [`${from} ${to}`, [from, to]]));
   return [...pairs.values()];

@@ -50,7 +50,7 @@ export function choice({ name, tip = name, options, value, shown, isLocked = fal
   `;
 }
 
-/** The same with its name above it. */
+/** A list of which one entry is chosen, with its name above it. */
 export function labelledChoice(given: Choice): TemplateResult {
   return html`<label><span class="control-name">${given.name}</span>${choice(given)}</label>`;
 }

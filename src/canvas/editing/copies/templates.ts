@@ -39,7 +39,7 @@ export function captureSelectionTemplate(): WorkflowTemplate | null {
   return template.nodes.length ? forOtherProjects(template) : null;
 }
 
-/** The same with all that its nodes need in a project that has nothing of theirs. */
+/** A template with all that its nodes need in a project that has nothing of theirs. */
 export function forOtherProjects(template: WorkflowTemplate): WorkflowTemplate {
   const nodes = template.nodes.map((record) => ({ ...record, ...nodeKind(record.type)?.carried?.(record) }));
   return { ...template, nodes };

@@ -71,7 +71,7 @@ function attachNodeEntries({ entries, edges, references }: DetachedNodes): void 
   disposeEntries({ entries });
 }
 
-/** The same nodes taken off the canvas and put back, again and again, by one undo step. */
+/** Has one undo step take these nodes off the canvas and put them back, again and again. */
 export function presenceOf(ids: ReadonlySet<string>, leaving?: Leaving) {
   let detached: DetachedNodes | null = null;
   return {

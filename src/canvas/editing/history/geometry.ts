@@ -78,7 +78,7 @@ export function revertGeometryHistory(): void {
   if (gesture) applyGeometryRecords(gesture.before);
 }
 
-/** The same nodes as they are now; one that has left the canvas has not moved. */
+/** The nodes of these records as they are now; one that has left the canvas has not moved. */
 function now(records: readonly GeometryRecord[]): GeometryRecord[] {
   return records.map((record) => {
     const node = nodeById(record.id);

@@ -55,8 +55,9 @@ export function typeFields<Live extends CanvasNode>(node: Live, fields: Partial<
 }
 
 /**
- * The same for whatever can be read and written by its id. What is typed in one stay in a field is one step, and so is a
- * slider's drag. A step holds those fields only that it has changed: what else has happened to the others stays.
+ * Writes fields as the user types, or moves a slider, into whatever can be read and written by its id. What is typed in one
+ * stay in a field is one undo step, and so is a slider's drag. A step holds those fields only that it has changed: what
+ * else has happened to the others stays.
  */
 export function typeInto<Fields extends object>(place: Settable<Fields>, fields: Partial<Fields>): void {
   const present = place.read();

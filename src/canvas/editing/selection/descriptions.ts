@@ -8,7 +8,7 @@ export function describeNode(node: CanvasNode | null | undefined, full = false):
   return full ? all : short;
 }
 
-/** The same as short as the status bar wants it. */
+/** What a node is, in words as short as the status bar wants them. */
 export function compactSelectionLabel(node: CanvasNode | null | undefined): string {
   if (!node) return '对象';
   const { short, compact = short } = description(node);

@@ -52,7 +52,10 @@ export function updateSelectionGlowPositions(): void {
   frame = requestAnimationFrame(() => drawGlow());
 }
 
-/** The same a frame later: where thousands have been selected, their outlines take one for themselves. */
+/**
+ * Draws the glow where the selected nodes are, a frame later than usual: where thousands have been selected, their outlines
+ * take one for themselves.
+ */
 export function updateGlowAfterwards(): void {
   cancelAnimationFrame(frame);
   frame = requestAnimationFrame(updateSelectionGlowPositions);

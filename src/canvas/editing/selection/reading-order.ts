@@ -3,7 +3,7 @@ import { type Box, fastVisualNodeRect } from '../../stage/view/boxes';
 
 /** Boxes whose tops differ by no more than this stand in one row, however low they are. */
 const ROW_TOLERANCE = 24;
-/** The same as a part of the lower box's height. */
+/** How much the tops of boxes in one row may differ, as a part of the lower one's height. */
 const ROW_SHARE = 0.45;
 
 /** The nodes in reading order: row by row, each from the left; in columns, where no rows are, by their upper edges. */

@@ -74,7 +74,7 @@ export function buildImageNode(record: NodeRecord, picture: Picture, full?: Size
   return node;
 }
 
-/** The same without a place on the canvas. */
+/** A picture's node without a place on the canvas. `full` is as in `buildImageNode`. */
 export function imageNodeOf(record: NodeRecord, picture: Picture, full = naturalSize(picture)): ImageNode {
   const vdOw = amount(record.ow) || full.width;
   const vdOh = amount(record.oh) || full.height;

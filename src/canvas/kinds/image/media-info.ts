@@ -26,7 +26,10 @@ export async function selectedMediaInfoFull(node = activeMediaNode()): Promise<M
   return node && dataURL ? mediaInfoOf(node, dataURL) : null;
 }
 
-/** The same with what the canvas shows of the picture now, which may be small or empty. */
+/**
+ * What is known of a node's picture, or of the only selected one, with what the canvas shows of it now, which may be small
+ * or empty.
+ */
 export function selectedMediaInfo(node = activeMediaNode()): MediaInfo | null {
   if (!node) return null;
   const preview = isImageNode(node) ? displayThumbDataURL(node) : cardPreviewDataURL(node);

@@ -9,7 +9,7 @@ function upscaleBadgeText(upscale: UpscaleMetadata | null): string {
   return [enlargedBy(upscale), resolution.toUpperCase(), size, sharpened ? '锐' : ''].filter(Boolean).join(' | ');
 }
 
-/** The same; with `full`, all that is known of it. */
+/** What has enlarged a picture, and how far, in a few words; with `full`, all that is known of it. */
 export function upscaleSummary(upscale: UpscaleMetadata | null, full = false): string {
   if (!upscale || !full) return upscaleBadgeText(upscale);
   const { inputWidth: width, inputHeight: height, actualScale, channel, chain } = upscale;

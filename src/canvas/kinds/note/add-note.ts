@@ -17,7 +17,7 @@ export function addNote(at: Point): Promise<NoteNode | undefined> {
   return addEmpty({ at });
 }
 
-/** The same in the middle of the view or, where something lies there, near it. */
+/** Puts an empty note into the middle of the view or, where something lies there, near it. */
 export function addNoteAtCenter(): Promise<NoteNode | undefined> {
   return addEmpty({ near: inTheMiddle() });
 }

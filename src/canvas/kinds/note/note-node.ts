@@ -30,7 +30,7 @@ export interface NoteFields extends NoteContent {
   vdLabel: string;
   /** The tool whose answer the note holds. */
   vdToolKind: string;
-  /** The same for all answers of that tool about one picture. */
+  /** Shared by all answers of that tool about one picture. */
   vdResultKey: string;
   vdSourceId: string;
 }

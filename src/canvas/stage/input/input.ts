@@ -71,7 +71,7 @@ export function claimPress(order: ClaimOrder, claimer: Claimer): void {
 /** `run` is told of every click and tap on the stage that is not the end of a drag, a pan or another gesture. */
 export const followClicks = clicks.follow;
 
-/** The same for right clicks. With Alt they belong to a gesture. */
+/** `run` is told of every right click on the stage. With Alt they belong to a gesture. */
 export const followRightClicks = rightClicks.follow;
 
 /**

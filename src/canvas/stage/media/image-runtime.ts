@@ -14,7 +14,10 @@ export interface ImageRuntime {
   getFull(src: string): Promise<Picture>;
   /** The picture with about `edge` pixels on its longer side. */
   getThumb(src: string, edge?: number): Promise<Picture>;
-  /** The same if it is in memory now; nothing is read. The texture planner shows it without a wait. */
+  /**
+   * The picture with about `edge` pixels if it is in memory now; nothing is read. The texture planner shows it without a
+   * wait.
+   */
   heldThumb(src: string, edge?: number): Picture | undefined;
   /** Sees to it that the thumbnails of these sizes are stored. */
   warmThumb(src: string, tiers?: readonly number[]): Promise<boolean>;

@@ -60,7 +60,7 @@ export async function mediaOutputDataURL(node: Node, options: MediaOutputOptions
   });
 }
 
-/** The same of nothing but the original: also empty when that cannot be read. */
+/** A node's picture as it leaves the canvas, from nothing but the original: also empty when that cannot be read. */
 export async function originalOutputDataURL(node: Node, options: MediaOutputOptions | number = {}): Promise<string> {
   return takeOriginal(node, options)();
 }
@@ -187,7 +187,10 @@ export function mediaNodeSizeForOutput(node: CanvasNode): OutputSize {
   return outputSize(picturesOf(node)?.fullSize?.(node), mediaNodeTransform(node));
 }
 
-/** The same; what the canvas has not had to know yet is read. What the node shows is taken at once. */
+/**
+ * The size of the node's picture as it leaves the canvas at its full size; what the canvas has not had to know yet is read.
+ * What the node shows is taken at once.
+ */
 export async function readMediaNodeSize(node: CanvasNode): Promise<OutputSize> {
   const turned = mediaNodeTransform(node);
   return outputSize(await readStoredSize(node), turned);

@@ -47,7 +47,10 @@ export function resolveMediaThumbDataURL(node: CanvasNode | null | undefined, ed
   return resolveThumb(node, edge, async (picture) => thumbDataURLFromElement(picture, edge, THUMB_QUALITY));
 }
 
-/** The same, turned and mirrored as the canvas shows it, and as it leaves the canvas. */
+/**
+ * A small JPEG of a node's picture, turned and mirrored as the canvas shows it, and as it leaves the canvas; empty when
+ * there is none.
+ */
 export function turnedMediaThumbDataURL(node: CanvasNode | null | undefined, edge = 96): Promise<string> {
   const look = { ...mediaNodeTransform(node), maxEdge: edge };
   if (!look.rotation && !look.flipX && !look.flipY) return resolveMediaThumbDataURL(node, edge);

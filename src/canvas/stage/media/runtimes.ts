@@ -65,7 +65,10 @@ export async function getDisplayImage(src: string, edge?: number): Promise<Pictu
   return openRuntime().getThumb(src, edge);
 }
 
-/** The same if it is in memory now; nothing is read. The texture planner shows it without a wait. */
+/**
+ * A stored picture with about `edge` pixels if it is in memory now; nothing is read. The texture planner shows it without a
+ * wait.
+ */
 export function heldDisplayImage(src: string, edge?: number): Picture | undefined {
   return getImageRuntime()?.heldThumb(src, edge);
 }

@@ -34,7 +34,7 @@ export function registerCanvasMenu(offer: CanvasOffer): void {
   forCanvas.push(offer);
 }
 
-/** The same for the menu of every node of these kinds, or of any. */
+/** Adds entries to the menu of every node of these kinds, or of any. */
 export function registerNodeMenu(kinds: readonly string[] | 'all', offer: NodeOffer): void {
   forNodes.push({ kinds, offer });
 }

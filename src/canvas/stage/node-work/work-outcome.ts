@@ -46,7 +46,7 @@ export function refused(message: string): WorkOutcome {
   return { ending: 'refused', ids: [], message, failed: 0 };
 }
 
-/** The same, and the user is told. */
+/** Nothing is begun, for this reason, and the user is told. */
 export function refuse(message: string): WorkOutcome {
   say(message, true);
   return refused(message);

@@ -46,7 +46,10 @@ export function drawnBox(node: CanvasNode): Box {
   return grownBox(fastVisualNodeRect(node), around);
 }
 
-/** The same of everything that is drawn along with some nodes, and of the selection's handles. */
+/**
+ * The parts of the world on which some nodes are drawn with everything that is drawn along with them, and the selection's
+ * handles.
+ */
 export function drawnParts(nodes: ReadonlySet<CanvasNode>): Box[] {
   const cards = [...nodes];
   return [...cards.map(drawnBox), ...drawnAlong.flatMap((boxesOf) => boxesOf(nodes)), ...handleBoxes()];

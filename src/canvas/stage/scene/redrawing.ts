@@ -87,15 +87,17 @@ export function redrawParts(parts: readonly Box[]): void {
 }
 
 /**
- * The same for parts that show the same things in the same places, only sharper or with another outline: on a crowded canvas,
- * that takes several frames.
+ * Draws parts of the world anew that show the same things in the same places, only sharper or with another outline: on a
+ * crowded canvas, that takes several frames.
  */
 export function refreshParts(parts: readonly Box[]): void {
   if (parts.length > MOST_PARTS && isCrowded()) passAgain(false);
   else redrawParts(parts);
 }
 
-/** The same number as long as the view has only been panned: whoever draws on the nodes' layer draws what he did before. */
+/**
+ * A number that stays as long as the view has only been panned: whoever draws on the nodes' layer draws what he did before.
+ */
 export function drawnChanges(): number {
   return changes;
 }

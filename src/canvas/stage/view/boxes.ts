@@ -47,7 +47,10 @@ interface Placement {
   skewY?: number;
 }
 
-/** The same, worked out from nothing but the node's own size and place: for thousands of nodes at a time. */
+/**
+ * Where a node is in the world, without its border and its shadow, worked out from nothing but its own size and place: for
+ * thousands of nodes at a time.
+ */
 export function fastVisualNodeRect(node: CanvasNode): Box {
   // Not through the getters, which take longer than all the rest.
   const own: Placement = node.attrs;

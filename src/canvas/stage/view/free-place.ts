@@ -158,7 +158,7 @@ function freeAfter(start: number, length: number, taken: readonly Span[]): numbe
   return place;
 }
 
-/** The same the other way. */
+/** The last place up to here where so much is free. */
 function freeBefore(start: number, length: number, taken: readonly Span[]): number {
   const mirrored = taken.map(([from, to]): Span => [-to, -from]);
   return -freeAfter(-start - length, length, mirrored) - length;

@@ -34,7 +34,10 @@ export function clampGraphNodeWorld(at: Point, width: number, height: number): P
   return cornerWithin(roomForNodes(), { ...at, width, height });
 }
 
-/** The same for any part of the world. */
+/**
+ * The point nearest to a box's own for its upper left corner at which all of it lies in this part of the world; of a larger
+ * one, its beginning.
+ */
 export function cornerWithin(room: Box, { x, y, width, height }: Box): Point {
   return {
     x: clamp(x, room.x, room.x + room.width - width),

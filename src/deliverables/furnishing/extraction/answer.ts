@@ -1,7 +1,7 @@
 import type { MediaTransform, Size } from '../../../canvas/stage/media/pictures';
 import { isRecord } from '../../../contract/plain';
 import { NoWordsLeft } from '../../../providers/requests/chat';
-import { completeObjects, scaleOf } from '../../../providers/requests/found-objects';
+import { completeObjects, countedIn, numberIn } from '../../../providers/requests/found-objects';
 import { newSoftItem, type SoftItem, softItemBox } from '../items';
 
 /** A rendering that a model has looked at, as large as it was sent. */
@@ -23,9 +23,7 @@ export function parseSoftExtraction(answer: string, pictures: readonly LookedAt[
     if (isCutOff) throw new NoWordsLeft('service', '模型输出被截断，请减少图片数量后重试', true);
     throw new Error(/\[\s*]/.test(answer) ? '没有识别到明确的软装项目' : '模型没有返回可识别的软装清单');
   }
-  // They are counted from 1, as they are called in the question; some count from 0 all the same.
-  const first = named.some(({ image }) => numberIn(image) === 0) ? 0 : 1;
-  const scale = scaleOf(named.flatMap(({ box }) => (Array.isArray(box) ? box.map(Number) : [])));
+  const { first, scale } = countedIn(named);
   return named.map(({ name, category, material, color, note, description, qty, image, box }) => {
     const place = pictures.length === 1 ? 0 : numberIn(image) - first;
     const picture = pictures[place];
@@ -53,11 +51,6 @@ function inShares(box: unknown, { width, height }: Size, scale: number): unknown
 /** Some models sort what they have found by rooms, which have names, too. */
 function isRoom(object: Record<string, unknown>): boolean {
   return Object.values(object).some((value) => Array.isArray(value) && value.some(isRecord));
-}
-
-/** Also of "2 把" and "效果图 2"; not a number without any. */
-function numberIn(value: unknown): number {
-  return Number(/\d+(?:\.\d+)?/.exec(String(value))?.[0] ?? Number.NaN);
 }
 
 function textOf(value: unknown): string {

@@ -14,7 +14,7 @@ export function softPlantNodeThumb(node: CanvasNode): Promise<string> {
   return keep(`${node.vdId}|${mediaOutputCacheKey(node)}`, () => chatPreviewDataURL(node, undefined, EDGE));
 }
 
-/** The same of a stored picture. */
+/** A small copy of a stored picture. Empty when there is none. */
 export function softPlantFileThumb(name: string): Promise<string> {
   return keep(name, async () => {
     const picture = await getSourcePreviewImage(name, EDGE);

@@ -1,4 +1,4 @@
-import { type ZodType, z } from 'zod';
+import { z } from 'zod';
 import type { ImageServiceRequests, TaskProgressEvent } from '../../../contract/image-services';
 import { handle, nothing, type Work } from '../../../desktop/main/seam';
 import { cleanAnswer } from '../answer-threads';
@@ -71,7 +71,7 @@ type OrderName =
 /** For a job that is paid for and makes one picture. */
 function handleOrder<Name extends OrderName>(
   name: Name,
-  schema: ZodType<ImageServiceRequests[Name]['payload']>,
+  schema: Parameters<typeof handle<Name>>[1],
   run: (
     request: ImageServiceRequests[Name]['payload'],
     work: Reporting,

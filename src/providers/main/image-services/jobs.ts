@@ -12,7 +12,7 @@ export interface Ordering {
   failed?(reason: unknown): void;
 }
 
-/** The same, for a job whose steps the window hears of. */
+/** What a job for the window is given that may cost money, and whose steps the window hears of. */
 export interface Reporting extends Ordering {
   report(news: TaskProgressEvent): void;
 }
@@ -52,7 +52,7 @@ export async function runJob<Result extends object>(
   }
 }
 
-/** The same work, whose failure tells the window what is known of it. */
+/** Work for the window whose failure tells what is known of it. */
 export function telling<Request, Wanted, Result>(run: (request: Request, work: Wanted) => Promise<Result>): typeof run {
   return (request, work) =>
     run(request, work).catch((failure) => {

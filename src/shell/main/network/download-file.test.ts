@@ -93,7 +93,7 @@ test('a cancelled download ends at once, also while the server sends', async () 
 });
 
 test('another name of a file in the place of the unfinished file is not followed', async () => {
-  const [own, link] = [join(folder, 'own.txt'), `${path()}.part`];
+  const [own, link] = [join(folder, 'own.txt'), `${path()}.tmp`];
   writeFileSync(own, 'own');
   linkSync(own, link);
   answer = (response) => response.end('new');

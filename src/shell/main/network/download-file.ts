@@ -1,12 +1,9 @@
 import { createHash } from 'node:crypto';
-import { type FileHandle, open, rename, rm } from 'node:fs/promises';
-import { dirname } from 'node:path';
-import { cannotFlush, LONG_DELAYS, patiently } from '../../../desktop/main/disk-troubles';
-import { flushFolder } from '../../../desktop/main/whole-files';
+import type { FileHandle } from 'node:fs/promises';
+import { LONG_DELAYS } from '../../../desktop/main/disk-troubles';
+import { putInPlace, writeParts } from '../../../desktop/main/durable-files';
 import { askServer, type Coming, type Question } from './ask-server';
 import { NoAnswer } from './no-answer';
-
-const UNFINISHED = '.part';
 
 /** At least so many milliseconds lie between two words on how far it is. */
 const PROGRESS_PAUSE = 150;
@@ -34,32 +31,13 @@ interface DownloadedFile {
  * Brings what lies at an address into a file, part by part, however large it is. The file is there when it is whole, and
  * otherwise nothing is. One download at a time leads to a path.
  */
-export async function downloadFile({ path, check, ...download }: FileDownload): Promise<DownloadedFile> {
-  const unfinished = path + UNFINISHED;
-  await patiently(() => rm(unfinished, { force: true }));
-  try {
-    // Made anew, it is no link to another file.
-    const file = await open(unfinished, 'wx');
-    let done: DownloadedFile;
-    try {
-      done = await askServer(download, (answer) => write(answer, file, download));
-      await file.sync().catch((failure) => {
-        if (!cannotFlush(failure)) throw failure;
-      });
-    } finally {
-      await file.close();
-    }
+export function downloadFile({ path, check, ...download }: FileDownload): Promise<DownloadedFile> {
+  const bring = async (unfinished: string) => {
+    const done = await writeParts(unfinished, (file) => askServer(download, (answer) => write(answer, file, download)));
     check?.(done);
-    await patiently(() => {
-      download.signal?.throwIfAborted();
-      return rename(unfinished, path);
-    }, LONG_DELAYS);
-    flushFolder(dirname(path));
     return done;
-  } catch (failure) {
-    await patiently(() => rm(unfinished, { force: true })).catch(() => {});
-    throw failure;
-  }
+  };
+  return putInPlace(path, bring, { delays: LONG_DELAYS, signal: download.signal });
 }
 
 async function write(

@@ -47,7 +47,10 @@ export function leadNearby(endpoints: readonly Pick<ResolvedEndpoint, 'address'>
   return addresses.some((address) => isNearHost(address) && !(isAnsweredByProxy && isOfProxy(address)));
 }
 
-/** The same for an IP address, and for the names of this machine. Whether others lead there, only a look at them tells. */
+/**
+ * Whether an IP address lies on this computer or in its network, or a host is one of the names of this machine. Whether
+ * other names lead there, only a look at them tells.
+ */
 export function isNearHost(host: string): boolean {
   return isLocalName(host) || (isIP(host) > 0 && NEARBY.check(host, isIP(host) === 6 ? 'ipv6' : 'ipv4'));
 }

@@ -2,10 +2,10 @@ import { constants } from 'node:fs';
 import { chmod, copyFile, lstat, mkdir, readdir } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { exists, writeFlushed } from '../../../desktop/main/durable-files';
 import { lookAt, placeIn, readUnlinked } from '../../../desktop/main/links';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { canvasFilePaths, canvasFolder } from '../canvas/canvas-paths';
-import { exists, writeFlushed } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
 const OWNER_WRITES = 0o200;

@@ -3,8 +3,8 @@ import { mkdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { ProjectRecord } from '../../../contract/projects';
 import { errorCode } from '../../../desktop/main/disk-troubles';
+import { exists, moveFolder, writeFlushed } from '../../../desktop/main/durable-files';
 import { readCanvas } from '../canvas/read-canvas';
-import { exists, moveFolder, writeFlushed } from '../durable-files';
 import {
   BACKUP_INFO,
   findProjectFile,

@@ -2,9 +2,9 @@ import { rm } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { failureText } from '../../../contract/plain';
 import { inBackground } from '../../../desktop/main/background';
+import { exists } from '../../../desktop/main/durable-files';
 import { changeJSON, readJSON, userDataPath } from '../../../desktop/main/files';
 import { driveAnswers } from '../canvas/reaching-drives';
-import { exists } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
 /** What nobody but a backup, a restore or an export makes. */

@@ -1,5 +1,5 @@
 import { failureText } from '../../../contract/plain';
-import { writeBeside } from '../durable-files';
+import { writeBeside } from '../../../desktop/main/durable-files';
 import type { CanvasCacheEntry } from './canvas-cache';
 import { canvasFilePaths } from './canvas-paths';
 import { type LiveState, plainState, stateText } from './live-state';
@@ -16,8 +16,8 @@ export async function keepReplaced({ projectPath, state }: CanvasCacheEntry, whi
 }
 
 /**
- * The same for what is known of a project, when its folder holds another canvas, or only an id, and not all of it is there.
- * Answers whether there was anything to keep.
+ * Keeps what is known of a project when its folder holds another canvas, or only an id, and not all of it is there. Answers
+ * whether there was anything to keep.
  */
 export async function keepOurs(known: CanvasCacheEntry, found: CanvasCacheEntry | string): Promise<boolean> {
   const projectId = typeof found === 'string' ? found : found.projectId;

@@ -1,5 +1,5 @@
+import { fileSize, keepCopy, moveFile, replaceFile, setAside } from '../../../desktop/main/durable-files';
 import { readUnlinked } from '../../../desktop/main/links';
-import { fileSize, keepCopy, moveFile, replaceFile, setAside } from '../durable-files';
 import type { CanvasCacheEntry } from './canvas-cache';
 import { type CanvasFilePaths, canvasFilePaths } from './canvas-paths';
 

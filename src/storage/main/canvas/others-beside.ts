@@ -2,8 +2,8 @@ import { readdir } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { failureText, parseJSON } from '../../../contract/plain';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { setAside } from '../../../desktop/main/durable-files';
 import { placeIn, readUnlinked } from '../../../desktop/main/links';
-import { putAside } from '../durable-files';
 import type { CanvasCacheEntry } from './canvas-cache';
 import { canvasFilePaths, canvasFolder } from './canvas-paths';
 import { holdsAll, keepReplaced } from './giving-way';
@@ -32,7 +32,7 @@ export async function keepOthersBeside(entry: CanvasCacheEntry): Promise<boolean
         await keepReplaced({ ...entry, state }, name === journal ? 'latest' : 'theirs');
         isKept = true;
       }
-      if (name !== journal) await putAside(path, 'replaced');
+      if (name !== journal) await setAside(path, 'replaced');
     } catch (failure) {
       if (isMissing(failure)) continue;
       // It stays where it is, for the next time.

@@ -1,7 +1,7 @@
 import { type CanvasState, SCHEMA_VERSION } from '../../../contract/canvas-state';
 import { errorCode, fileFailureText, isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { exists } from '../../../desktop/main/durable-files';
 import { readUnlinked } from '../../../desktop/main/links';
-import { exists } from '../durable-files';
 import { projectIdIn } from '../projects/project-file';
 import { type CanvasCacheEntry, newRevision } from './canvas-cache';
 import { type CanvasFilePaths, canvasFilePaths } from './canvas-paths';

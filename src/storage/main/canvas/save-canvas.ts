@@ -52,7 +52,10 @@ export function saveCanvas(projectPath: string, state: CanvasState, projectId?: 
   return saving(projectPath, () => replaceCanvas(projectPath, state, projectId));
 }
 
-/** The same for a task that has the project's lock. Fails where a save answers why not. */
+/**
+ * Saves the whole state in the place of whatever was there, for a task that has the project's lock. Fails where a save
+ * answers why not.
+ */
 export async function replaceCanvas(projectPath: string, state: CanvasState, projectId?: string): Promise<CanvasSaved> {
   const next = liveState(state);
   const entry = await entryToSave(projectPath, 'whole', projectId);

@@ -1,5 +1,5 @@
 import type { CanvasDiff } from '../../../contract/canvas-state';
-import { fileSize, makeFolder, moveFile, setAside, writeFlushed } from '../durable-files';
+import { fileSize, makeFolder, moveFile, setAside, writeFlushed } from '../../../desktop/main/durable-files';
 import { projectIdIn } from '../projects/project-file';
 import { baseDigest } from './base-digest';
 import { type CanvasCacheEntry, filesUnchanged, newRevision } from './canvas-cache';

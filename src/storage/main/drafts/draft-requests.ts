@@ -4,9 +4,9 @@ import { dirname } from 'node:path';
 import { z } from 'zod';
 import { inBackground } from '../../../desktop/main/background';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { makeFolder, replaceFile } from '../../../desktop/main/durable-files';
 import { placeIn, readUnlinked } from '../../../desktop/main/links';
 import { handle } from '../../../desktop/main/seam';
-import { makeFolder, replaceFile } from '../durable-files';
 import { projectFolder } from '../projects/known-folders';
 
 const target = { projectPath: projectFolder, nodeId: z.string() };

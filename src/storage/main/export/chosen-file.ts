@@ -1,11 +1,18 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, type FileHandle, open } from 'node:fs/promises';
+import type { FileHandle } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
 import { dialog, type SaveDialogOptions } from 'electron';
 import { asFileName } from '../../../contract/file-names';
+import {
+  copyFlushed,
+  exists,
+  moveFile,
+  refusalIn,
+  writeFlushed,
+  writeParts,
+} from '../../../desktop/main/durable-files';
 import { mainWindow } from '../../../shell/main/window';
 import { makeWhole } from '../backups/unfinished-copies';
-import { exists, flush, moveFile, refusalIn, writeFlushed } from '../durable-files';
 import { folderFor, rememberFolderFor } from '../last-folders';
 import { stayingHere } from '../open-dialog';
 
@@ -36,28 +43,20 @@ export function writeChosenFile(path: string, content: string | Uint8Array): Pro
   return inOneStep(path, [(temporary) => writeFlushed(temporary, content)]);
 }
 
-/** The same with what another file holds. */
+/** Copies a file to the chosen one in one step: when the disk is full, what was there before stays as it was. */
 export function copyToChosenFile(path: string, from: string): Promise<void> {
-  const copy = async (temporary: string) => {
-    await copyFile(from, temporary);
-    const file = await open(temporary, 'r+');
-    await flush(file).finally(() => file.close());
-  };
-  return inOneStep(path, [copy]);
+  return inOneStep(path, [(temporary) => copyFlushed(from, temporary)]);
 }
 
 /**
- * The same for what does not fit into one file, or into the memory: each of these writes one. Further files are numbered,
- * and replace none. All of them come, or none does.
+ * Writes in one step what does not fit into one file, or into the memory: each of these writes one. Further files are
+ * numbered, and replace none. All of them come, or none does.
  */
 export function writeChosenFiles(path: string, writers: ((file: FileHandle) => Promise<void>)[]): Promise<void> {
-  const begin = (write: (file: FileHandle) => Promise<void>) => async (temporary: string) => {
-    const file = await open(temporary, 'wx');
-    await write(file)
-      .then(() => flush(file))
-      .finally(() => file.close());
-  };
-  return inOneStep(path, writers.map(begin));
+  return inOneStep(
+    path,
+    writers.map((write) => (temporary) => writeParts(temporary, write)),
+  );
 }
 
 async function inOneStep(path: string, writers: ((temporary: string) => Promise<void>)[]): Promise<void> {

@@ -1,15 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import { constants } from 'node:fs';
-import { copyFile, rename, rm, writeFile } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { asFileName } from '../../../contract/file-names';
 import type { Outcome } from '../../../contract/outcome';
 import type { PictureToCopy } from '../../../contract/requests';
 import type { Turned } from '../../../contract/turned';
 import { errorCode, fileFailureText, isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { copyFlushed, exists, fileSize, makeFolder, putInPlace } from '../../../desktop/main/durable-files';
 import { placeIn, readUnlinked } from '../../../desktop/main/links';
 import { turnedPicture } from '../decoding/decoder';
-import { exists, fileSize, makeFolder } from '../durable-files';
 import { contentPath, isBareFileName } from '../file-names';
 import { pictureEnding } from '../images/picture-ending';
 
@@ -87,7 +86,8 @@ async function copyOnce(from: string, folder: string, names: Iterable<string>, t
     const to = join(folder, name);
     const isFree = !(await exists(to));
     if (!isFree && !(await haveSameContent(from, to))) continue;
-    if (isFree) await copyWhole(from, to);
+    // One that is cut off leaves nothing that looks like a picture.
+    if (isFree) await putInPlace(to, (temporary) => copyFlushed(from, temporary));
     taken.add(sameName(name));
     return;
   }
@@ -102,17 +102,4 @@ async function haveSameContent(one: string, other: string): Promise<boolean> {
   return (
     (await fileSize(one)) === (await fileSize(other)) && (await readUnlinked(one)).equals(await readUnlinked(other))
   );
-}
-
-/** A copy that is cut off leaves nothing that looks like a picture. */
-async function copyWhole(from: string, to: string): Promise<void> {
-  const temporary = `${to}.tmp`;
-  try {
-    await rm(temporary, { force: true });
-    await copyFile(from, temporary, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL);
-    await patiently(() => rename(temporary, to));
-  } catch (failure) {
-    await rm(temporary, { force: true }).catch(() => {});
-    throw failure;
-  }
 }

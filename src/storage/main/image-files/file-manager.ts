@@ -3,8 +3,8 @@ import { extname, join } from 'node:path';
 import { shell } from 'electron';
 import type { Outcome } from '../../../contract/outcome';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
+import { exists } from '../../../desktop/main/durable-files';
 import { placeIn } from '../../../desktop/main/links';
-import { exists } from '../durable-files';
 import { contentPath, isBareFileName } from '../file-names';
 
 /** Opens the project's folder, or one in it, in the system's file manager. */

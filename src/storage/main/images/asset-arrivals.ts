@@ -1,5 +1,6 @@
-import { appendFile, readFile, writeFile } from 'node:fs/promises';
+import { appendFile, readFile } from 'node:fs/promises';
 import { turnsByKey } from '../../../contract/turns';
+import { replaceFile } from '../../../desktop/main/durable-files';
 import { userDataPath } from '../../../desktop/main/files';
 
 /*
@@ -21,7 +22,7 @@ export function settleArrivals(settle: (names: readonly string[]) => Promise<boo
     const noted = await readFile(notesPath(), 'utf8').catch(() => '');
     const earlier = noted.split('\n').filter((name) => name && !ofThisRun.has(name));
     if (earlier.length === 0 || !(await settle(earlier))) return;
-    await writeFile(notesPath(), [...ofThisRun, ''].join('\n'));
+    await replaceFile(notesPath(), [...ofThisRun, ''].join('\n'));
   });
 }
 

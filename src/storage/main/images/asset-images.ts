@@ -4,14 +4,13 @@ import { basename } from 'node:path';
 import { ASSET_PICTURES, type StoredAsset } from '../../../contract/library';
 import type { Outcome } from '../../../contract/outcome';
 import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles';
+import { copyFlushed, writeFlushed } from '../../../desktop/main/durable-files';
 import { userDataPath } from '../../../desktop/main/files';
 import type { PageRoute } from '../../../desktop/main/page-protocol';
 import { reducedPictures } from '../decoding/decoder';
-import { writeFlushed } from '../durable-files';
 import { contentPath, FOR_GOOD, imageDataURL, imageType, isBareFileName } from '../file-names';
 import { noteArrival } from './asset-arrivals';
 import { endingOf, pictureEnding } from './picture-ending';
-import { copyFlushed } from './plain-pictures';
 
 const THUMB_EDGE = 360;
 /** Larger than the window shows any picture of the library. */
@@ -30,7 +29,7 @@ export async function saveAssetImage(dataURL: string, label = ''): Promise<Outco
   }
 }
 
-/** The same for a file's content from a stranger, which is what its bytes say; null for what is no picture. */
+/** Stores a stranger's file in the asset library as what its bytes say; null for what is no picture. */
 export async function saveForeignPicture(bytes: Buffer): Promise<StoredAsset | null> {
   return store(endingOf(bytes), '', (path) => writeFlushed(path, bytes, 'wx'));
 }

@@ -57,8 +57,8 @@ export async function validateImagePayload(
 }
 
 /**
- * The same for a file of the user's. What comes from an engine is kept even when nobody here can decode it; a file that
- * was cut short can be had once more.
+ * Cuts the picture out of a file of the user's and measures it; null when it is broken. What comes from an engine is kept
+ * even when nobody here can decode it; a file that was cut short can be had once more.
  */
 export async function validateImageFile(bytes: Buffer, detected: DetectedPayload): Promise<ValidatedPayload | null> {
   const valid = await validateImagePayload(bytes, detected);

@@ -4,12 +4,11 @@ import { join } from 'node:path';
 import type { PictureThumbs } from '../../../contract/canvas-state';
 import type { Available, Outcome } from '../../../contract/outcome';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
+import { copyFlushed, exists, flushFolder, makeFolder } from '../../../desktop/main/durable-files';
 import { readUnlinked } from '../../../desktop/main/links';
-import { exists, flushFolder, makeFolder } from '../durable-files';
 import { contentPath, imageDataURL, isBareFileName } from '../file-names';
 import { makeThumbnails } from '../thumbnails/make-thumbnails';
 import { pictureEnding } from './picture-ending';
-import { copyFlushed } from './plain-pictures';
 
 export async function readImage(projectPath: string, name: string): Promise<Available<{ dataURL: string }>> {
   if (!isBareFileName(name)) return { ok: false };

@@ -8,8 +8,8 @@ import type { StoredPicture } from '../../../contract/requests';
 import { turnsByKey, turnsByWeight } from '../../../contract/turns';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { driveOf } from '../../../desktop/main/drives';
+import { copyFlushed, flushFolder, makeFolder, writeFlushed } from '../../../desktop/main/durable-files';
 import { download, projectPictureRoad, receivedPicture } from '../../../providers/main';
-import { flushFolder, makeFolder, writeFlushed } from '../durable-files';
 import { contentPath } from '../file-names';
 import { makeThumbnails } from '../thumbnails/make-thumbnails';
 import { assetFileAt } from './asset-images';
@@ -21,7 +21,7 @@ import {
   validateImageFile,
   validateImagePayload,
 } from './image-payload';
-import { copyFlushed, type PlainPicture, plainPicture } from './plain-pictures';
+import { type PlainPicture, plainPicture } from './plain-pictures';
 
 const DOWNLOAD_LIMIT = 10 * 60_000;
 const LINE_ENDS = ['\n', '\r', '\u2028', '\u2029'];

@@ -19,7 +19,7 @@ export async function pictureEnding(path: string): Promise<string> {
   }
 }
 
-/** The same by the picture's first bytes. */
+/** What a picture's name has to end with, by its first bytes, such as `.jpg`; empty for what is no picture. */
 export function endingOf(bytes: Uint8Array): string {
   return imageTypeOf(bytes).replace('image/', '.').replace('jpeg', 'jpg');
 }

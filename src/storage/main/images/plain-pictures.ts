@@ -1,8 +1,5 @@
-import { chmod, constants, copyFile, open, rm, stat } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { open } from 'node:fs/promises';
 import { type ImageFormat, type ImageSize, imageSizeFromHeader } from '../../../contract/image-header';
-import { patiently } from '../../../desktop/main/disk-troubles';
-import { flush } from '../durable-files';
 import { detectImagePayload } from './image-payload';
 
 /** Within so many bytes, nearly every photograph says how large it is. */
@@ -32,20 +29,5 @@ export async function plainPicture(path: string): Promise<PlainPicture | null> {
     return measured && { ...measured, format };
   } finally {
     await file.close();
-  }
-}
-
-/** Copies a file without holding it in memory, and makes the copy last. It is as open to others as its folder, and not as the first. */
-export async function copyFlushed(from: string, to: string): Promise<void> {
-  await copyFile(from, to, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
-  try {
-    // Some network folders know no permissions.
-    const { mode } = await stat(dirname(to));
-    await chmod(to, (mode & 0o666) | 0o600).catch(() => {});
-    const copy = await patiently(() => open(to, 'r+'));
-    await flush(copy).finally(() => copy.close());
-  } catch (failure) {
-    await rm(to, { force: true }).catch(() => {});
-    throw failure;
   }
 }

@@ -1,15 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, rename } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
 import { isRecord } from '../../../contract/plain';
 import { GUIDE_PROJECT, type ProjectRecord } from '../../../contract/projects';
-import { fileFailureText, isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { fileFailureText, isMissing } from '../../../desktop/main/disk-troubles';
+import { exists, moveFolder, removeFolder } from '../../../desktop/main/durable-files';
 import { applicationPath, readJSON } from '../../../desktop/main/files';
 import { canvasCache } from '../canvas/canvas-cache';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
-import { exists, removeFolder } from '../durable-files';
 import { guideFolder, rememberFolders } from './known-folders';
 import { projectFilePath, readProjectFile, writeProjectFile } from './project-file';
 import { putProjectsFirst } from './registry';
@@ -31,7 +31,7 @@ export async function openGuideProject(
     let earlier: string | undefined;
     if (!file || (!isOpen && Number(file.guideVersion) !== guideVersion)) {
       file = await withCanvasLock(path, async () => {
-        earlier = await setAside(path, accountId);
+        earlier = await keepAsProject(path, accountId);
         return makeGuideProject(path, guideVersion);
       });
     }
@@ -49,7 +49,7 @@ export async function openGuideProject(
 }
 
 /** Gives the folder another name, under which it is a project like any other. A guide that was never built is not kept. */
-async function setAside(path: string, accountId: string): Promise<string | undefined> {
+async function keepAsProject(path: string, accountId: string): Promise<string | undefined> {
   if (!(await exists(canvasFilePaths(path).base))) return undefined;
   const now = new Date();
   const day = [now.getFullYear(), now.getMonth() + 1, now.getDate()]
@@ -57,7 +57,7 @@ async function setAside(path: string, accountId: string): Promise<string | undef
     .join('');
   let earlier = `${path}-${day}`;
   for (let count = 2; await exists(earlier); count += 1) earlier = `${path}-${day}-${count}`;
-  await patiently(() => rename(path, earlier));
+  await moveFolder(path, earlier);
   const [createdAt, name] = [now.getTime(), `${GUIDE.name}（旧版）`];
   const project: ProjectRecord = { id: randomUUID(), name, path: earlier, createdAt, lastOpened: createdAt };
   await writeProjectFile(earlier, { version: 1, ...project });

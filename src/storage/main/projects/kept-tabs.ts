@@ -1,4 +1,5 @@
-import { readText, setAside, userDataPath, writeWhole } from '../../../desktop/main/files';
+import { setAside } from '../../../desktop/main/durable-files';
+import { readText, userDataPath, writeWhole } from '../../../desktop/main/files';
 
 /** The accounts whose tabs could not be read when the window asked. What it says from then on lacks them. */
 const missed = new Set<string>();

@@ -3,6 +3,7 @@ import { isAbsolute, resolve } from 'node:path';
 import { z } from 'zod';
 import { failureText } from '../../../contract/plain';
 import { changeJSON, readJSON, userDataPath } from '../../../desktop/main/files';
+import type { AllowedFolder } from '../../../desktop/main/seam';
 import { rememberFolder } from '../../../shell/main/redaction';
 import { driveAnswers } from '../canvas/reaching-drives';
 import { listProjects } from './registry';
@@ -11,7 +12,10 @@ import { listProjects } from './registry';
 const known = new Set<string>();
 
 /** A project's folder as the window names it: one that the user has chosen in a dialog, now or earlier. */
-export const projectFolder = z.string().refine(isProjectFolder);
+export const projectFolder = z.custom<AllowedFolder>(isProjectFolder);
+
+/** Such a folder for what does not wait for its drive. */
+export const knownFolder = z.custom<AllowedFolder>(isKnownFolder);
 
 /** The built-in guide, which nobody has to choose. */
 export function guideFolder(): string {
@@ -35,15 +39,15 @@ export async function rememberFolders(folders: string[]): Promise<void> {
 }
 
 /** Whether the page may name a folder. Whatever it wants there waits until the drive answers, and keeps no other waiting. */
-export async function isProjectFolder(folder: string): Promise<boolean> {
-  if (!(await isKnownFolder(folder))) return false;
+export async function isProjectFolder(folder: unknown): Promise<boolean> {
+  if (typeof folder !== 'string' || !(await isKnownFolder(folder))) return false;
   await driveAnswers(resolve(folder));
   return true;
 }
 
-/** The same for what does not wait for a drive. */
-export async function isKnownFolder(folder: string): Promise<boolean> {
-  if (!isAbsolute(folder)) return false;
+/** Whether the page may name a folder, for what does not wait for its drive. */
+export async function isKnownFolder(folder: unknown): Promise<boolean> {
+  if (typeof folder !== 'string' || !isAbsolute(folder)) return false;
   const wanted = resolve(folder);
   if (!known.has(wanted)) (await allFolders()).forEach(know);
   return known.has(wanted);

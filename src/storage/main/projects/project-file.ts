@@ -1,8 +1,8 @@
 import { basename, join } from 'node:path';
 import { isRecord } from '../../../contract/plain';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { exists, replaceFile } from '../../../desktop/main/durable-files';
 import { readUnlinked } from '../../../desktop/main/links';
-import { exists, replaceFile } from '../durable-files';
 
 /** The file that makes a folder a project. Fields of other versions are kept as found. */
 export interface ProjectFile {
@@ -22,7 +22,10 @@ export function readProjectFile(path: string): Promise<ProjectFile | null> {
   return findProjectFile(path).catch(() => null);
 }
 
-/** The same; fails for a file that only cannot be read now, as in the cloud without a connection. */
+/**
+ * The content of a project file; null when it is missing or names no project. Fails for a file that only cannot be read
+ * now, as in the cloud without a connection.
+ */
 export async function findProjectFile(path: string): Promise<ProjectFile | null> {
   try {
     // Without the mark that some editors put before a text.

@@ -4,7 +4,7 @@ import { handle, receive } from '../../../desktop/main/seam';
 import { createProject } from './create-project';
 import { openGuideProject } from './guide-project';
 import { keepTabs, keptTabs } from './kept-tabs';
-import { isKnownFolder, projectFolder } from './known-folders';
+import { knownFolder, projectFolder } from './known-folders';
 import { openProjects } from './open-projects';
 import { projectCover } from './project-cover';
 import { changeProjectRecord, listProjects } from './registry';
@@ -29,7 +29,7 @@ export function registerProjectRequests(): void {
   handle('project:open', accountId, openProjects);
   handle(
     'project:touch',
-    z.object({ accountId, projectId: z.string(), projectPath: z.string() }),
+    z.object({ accountId, projectId: z.string(), projectPath: knownFolder }),
     async ({ accountId, projectId: id, projectPath: path }) => {
       await changeProjectRecord(accountId, { id, path }, { lastOpened: Date.now() });
       return undefined;
@@ -39,10 +39,8 @@ export function registerProjectRequests(): void {
     keepTabs(accountId, text),
   );
   handle('project:keptTabs', accountId, keptTabs);
-  handle(
-    'project:isThere',
-    z.object({ projectId: z.string(), projectPath: z.string().refine(isKnownFolder) }),
-    (wanted) => isStillThere({ id: wanted.projectId, path: wanted.projectPath }),
+  handle('project:isThere', z.object({ projectId: z.string(), projectPath: knownFolder }), (wanted) =>
+    isStillThere({ id: wanted.projectId, path: wanted.projectPath }),
   );
   handle('project:guide', z.object({ accountId, isOpen: z.boolean() }), ({ accountId, isOpen }) =>
     openGuideProject(accountId, isOpen),

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ProjectRecord } from '../../../contract/projects';
 import { driveOf } from '../../../desktop/main/drives';
+import { exists } from '../../../desktop/main/durable-files';
 import { driveAnswers } from '../canvas/reaching-drives';
-import { exists } from '../durable-files';
 import { findProjectFile, projectFilePath } from './project-file';
 
 /** A drive that has not answered after so many milliseconds is away. */

@@ -1,5 +1,5 @@
 import type { Requests } from '../../../contract/requests';
-import { fileSize } from '../durable-files';
+import { fileSize } from '../../../desktop/main/durable-files';
 import { imageType } from '../file-names';
 import { readOlderThumbnail } from './older-thumbnails';
 import { readThumbMeta } from './thumb-meta';

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { inBackground } from '../../../desktop/main/background';
 import { isMissing } from '../../../desktop/main/disk-troubles';
+import { replaceFile } from '../../../desktop/main/durable-files';
 import { placeIn, readUnlinked } from '../../../desktop/main/links';
-import { replaceFile } from '../durable-files';
 import { imageDataURL } from '../file-names';
 import { forEach } from './for-each';
 import { readRecordFile } from './thumb-meta';

@@ -1,10 +1,10 @@
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import type { ThumbTier } from '../../../contract/canvas-state';
 import type { Requests } from '../../../contract/requests';
 import { turnsByKey } from '../../../contract/turns';
-import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles';
-import { WRITE } from '../../../desktop/main/links';
+import { fileFailureText } from '../../../desktop/main/disk-troubles';
+import { putInPlace } from '../../../desktop/main/durable-files';
 import { storedSide, type ThumbMeta } from './thumb-meta';
 import { thumbCacheInfo, thumbnailAddress } from './thumbnail-files';
 import {
@@ -58,22 +58,20 @@ export function storeThumbnail(
       edge,
       updatedAt: Date.now(),
     };
-    const temporary = (path: string) => `${path}.${process.pid}.tmp`;
-    const files = new Map<string, string | Buffer>([
-      [picture, bytes],
-      [`${base}.meta.json`, JSON.stringify(meta)],
-    ]);
-    try {
-      await mkdir(dirname(base), { recursive: true });
-      for (const [path, content] of files) await writeFile(temporary(path), content, { flag: WRITE });
-      for (const path of files.keys()) await patiently(() => rename(temporary(path), path));
-    } catch (failure) {
-      for (const path of files.keys()) await remove(temporary(path));
-      throw failure;
-    }
+    await mkdir(dirname(base), { recursive: true });
+    // Both are written before one of them gets its name.
+    await put(`${base}.meta.json`, JSON.stringify(meta), () => put(picture, bytes));
     for (const other of [...THUMBNAIL_FORMATS, 'jpeg']) if (other !== format) await remove(`${base}.${other}`);
     return file;
   });
+}
+
+function put(path: string, content: string | Buffer, behind?: () => Promise<void>): Promise<void> {
+  const write = async (temporary: string) => {
+    await writeFile(temporary, content, { flag: 'wx' });
+    await behind?.();
+  };
+  return putInPlace(path, write, { by: `${process.pid}`, isPassing: true });
 }
 
 /** What stays because it cannot be removed is only in the way of nobody. */

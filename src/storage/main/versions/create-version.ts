@@ -3,8 +3,8 @@ import { rm } from 'node:fs/promises';
 import type { CanvasState } from '../../../contract/canvas-state';
 import { randomBase36 } from '../../../contract/ids';
 import type { CanvasVersionMeta, CreatedVersion, VersionKind } from '../../../contract/versions';
+import { fileSize, makeFolder, replaceFile } from '../../../desktop/main/durable-files';
 import { validCanvasState } from '../canvas/live-state';
-import { fileSize, makeFolder, replaceFile } from '../durable-files';
 import { readVersions, readWholeVersion, type StoredVersion, versionPath, versionsDir } from './version-files';
 
 const VERSION_MANUAL_KEEP = 100;

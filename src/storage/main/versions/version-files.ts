@@ -5,9 +5,9 @@ import type { CanvasState } from '../../../contract/canvas-state';
 import { asRecord, isRecord, parseJSON } from '../../../contract/plain';
 import type { CanvasVersionMeta, VersionKind } from '../../../contract/versions';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { exists } from '../../../desktop/main/durable-files';
 import { lookAt, placeIn, READ, readUnlinked } from '../../../desktop/main/links';
 import { validCanvasState } from '../canvas/live-state';
-import { exists } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
 /** A version as its file describes it; `id` is empty when the file is damaged. */

@@ -15,8 +15,8 @@ import { listCanvasVersions } from './version-files';
 import { saveVersion } from './version-requests';
 
 const disk = vi.hoisted(() => ({ isFull: false }));
-vi.mock('../durable-files', async (original) => {
-  const real = await original<typeof import('../durable-files')>();
+vi.mock('../../../desktop/main/durable-files', async (original) => {
+  const real = await original<typeof import('../../../desktop/main/durable-files')>();
   const replaceFile: typeof real.replaceFile = async (...file) => {
     if (disk.isFull) throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' });
     return real.replaceFile(...file);

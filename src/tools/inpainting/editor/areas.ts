@@ -33,7 +33,7 @@ export function selectionOf({ areas, isInverted }: Selected, size: { width: numb
   return canvas;
 }
 
-/** The same in red, to be laid over the picture. */
+/** A selection in red, to be laid over the picture. */
 export function tintOf(selection: OffscreenCanvas): OffscreenCanvas {
   const { canvas, context } = emptyCanvas(selection);
   context.drawImage(selection, 0, 0);

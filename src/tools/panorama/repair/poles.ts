@@ -149,7 +149,7 @@ export function compositePole<Target extends PixelCanvas>(
   return panorama;
 }
 
-/** The same with both views of a sheet. */
+/** Puts the middles of both repaired views of a sheet back where they come from, as `compositePole` does. */
 export function compositePoleSheet<Target extends PixelCanvas>(
   panorama: Target,
   sheet: CanvasImageSource,

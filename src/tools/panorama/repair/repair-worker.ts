@@ -23,7 +23,7 @@ export interface SentPoles {
 const FORMS = {
   /** The views as they are. */
   sheet: ({ sheet }: Sheet) => pngOf(sheet),
-  /** The same in few letters. */
+  /** The views as they are, in few letters. */
   short: ({ sheet }: Sheet) => panoramaApiSheetDataURL(sheet),
   /** With the part in red that is to be repaired. */
   marked: ({ overlay }: Sheet) => pngOf(overlay),

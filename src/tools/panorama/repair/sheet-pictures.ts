@@ -25,7 +25,7 @@ export async function panoramaForegroundMaskDataURL(mask: OffscreenCanvas): Prom
   return pictureOf(mask, { repaired: [0, 0, 0, 255], kept: [255, 255, 255, 255] });
 }
 
-/** The same for models that repaint what is transparent. */
+/** A mask for models that repaint what is transparent. */
 export async function clearedMaskDataURL(mask: OffscreenCanvas): Promise<string> {
   return pictureOf(mask, { repaired: [0, 0, 0, 0], kept: [0, 0, 0, 255] });
 }

@@ -30,7 +30,7 @@ export function installerPath(release: Pick<InstallerRelease, 'url' | 'version'>
   return placeIn(userDataPath(), FOLDER, release.version, installerName(release));
 }
 
-/** The same, with an empty folder for it. */
+/** Where the installer of a version will lie, in a folder that is empty now. Fails where a link leads elsewhere. */
 export async function newInstallerPath(release: InstallerRelease): Promise<string> {
   await mkdir(await placeIn(userDataPath(), FOLDER), { recursive: true, mode: 0o700 });
   const folder = await placeIn(userDataPath(), FOLDER, release.version);

@@ -73,7 +73,7 @@ export interface LoosePicture {
   detail?: string;
 }
 
-/** The same one can be there several times: `place` tells them apart. */
+/** An entry for a picture that belongs to no node. One can be there several times: `place` tells them apart. */
 export function looseItem({ src, title, detail = '' }: LoosePicture, place = 0): LightboxItem {
   return {
     key: `loose:${place}`,

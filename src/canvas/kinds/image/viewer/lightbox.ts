@@ -30,7 +30,7 @@ export function openLightbox(node: CanvasNode, resultIndex?: number): void {
   open(buildGallery(), first);
 }
 
-/** The same for pictures that belong to no node; `place` says which of them is seen first. */
+/** Shows pictures large that belong to no node; `place` says which of them is seen first. */
 export function openPictures(pictures: readonly LoosePicture[], place = 0): void {
   const gallery = pictures.map(looseItem);
   const first = gallery[place];

@@ -13,8 +13,8 @@ export function inSizes({ drawable, full }: Decoded, edges: readonly number[]): 
 }
 
 /**
- * The same for a picture without transparency, which is drawn a fifth faster: what a canvas has made always counts as
- * transparent.
+ * A picture without transparency in each of these sizes, in their order. It is drawn a fifth faster so: what a canvas has
+ * made always counts as transparent.
  */
 export async function opaqueInSizes({ drawable, full }: DecodedFile, edges: readonly number[]): Promise<ImageBitmap[]> {
   const made: ImageBitmap[] = [];

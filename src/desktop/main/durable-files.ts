@@ -1,18 +1,82 @@
 import { constants } from 'node:fs';
-import { copyFile, type FileHandle, lstat, mkdir, open, readdir, rename, rm, rmdir } from 'node:fs/promises';
+import {
+  chmod,
+  copyFile,
+  type FileHandle,
+  lstat,
+  mkdir,
+  open,
+  readdir,
+  rename,
+  rm,
+  rmdir,
+  stat,
+} from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { isRecord } from '../../contract/plain';
-import { cannotFlush, errorCode, isMissing, LONG_DELAYS, patiently } from '../../desktop/main/disk-troubles';
-import { lookAt, WRITE } from '../../desktop/main/links';
+import { cannotFlush, errorCode, isMissing, LONG_DELAYS, patiently } from './disk-troubles';
+import { lookAt, WRITE } from './links';
+
+interface Putting {
+  /** Tells those apart who may write the same file at once. */
+  by?: string;
+  /** For what is made again when a power cut takes it. */
+  isPassing?: boolean;
+  /** How long to wait for the new file while another program looks at it. */
+  delays?: number[];
+  /** Ends that wait. */
+  signal?: AbortSignal | undefined;
+}
+
+/**
+ * Has a file written beside its place, and puts it there in one step when it is whole. When anything fails, what was there
+ * stays, and nothing of the new file does: on a full disk, others need the room.
+ */
+export async function putInPlace<Result>(
+  path: string,
+  write: (temporary: string) => Promise<Result>,
+  { by, isPassing = false, delays, signal }: Putting = {},
+): Promise<Result> {
+  const temporary = by ? `${path}.${by}.tmp` : `${path}.tmp`;
+  // What a crash has left, or a link to another file.
+  await patiently(() => rm(temporary, { force: true }));
+  try {
+    const result = await write(temporary);
+    await patiently(() => {
+      signal?.throwIfAborted();
+      return rename(temporary, path);
+    }, delays);
+    if (!isPassing) await flushFolder(dirname(path));
+    return result;
+  } catch (failure) {
+    await patiently(() => rm(temporary, { force: true })).catch(() => {});
+    throw failure;
+  }
+}
+
+/** Puts new content in a file's place in one step. */
+export function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+  return putInPlace(path, (temporary) => writeFlushed(temporary, content, 'wx'));
+}
 
 /** Writes a file and makes its content last. What was written of it is removed when that fails. */
 export async function writeFlushed(path: string, content: string | Uint8Array, flags?: 'wx'): Promise<void> {
   await lookAt(path);
-  const file = await patiently(() => open(path, flags ?? WRITE));
+  await writeParts(path, (file) => file.writeFile(content), flags ?? WRITE);
+}
+
+/** Writes a new file part by part, and makes its content last. What was written of it is removed when that fails. */
+export async function writeParts<Result>(
+  path: string,
+  write: (file: FileHandle) => Promise<Result>,
+  flags: 'wx' | number = 'wx',
+): Promise<Result> {
+  const file = await patiently(() => open(path, flags));
   try {
     try {
-      await file.writeFile(content);
+      const result = await write(file);
       await flush(file);
+      return result;
     } finally {
       await file.close();
     }
@@ -22,14 +86,17 @@ export async function writeFlushed(path: string, content: string | Uint8Array, f
   }
 }
 
-/** Puts new content in a file's place in one step. */
-export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
-  const temporary = `${path}.tmp`;
-  await writeFlushed(temporary, content);
+/** Copies a file without holding it in memory, and makes the copy last. It is as open to others as its folder, and not as the first. */
+export async function copyFlushed(from: string, to: string): Promise<void> {
+  await copyFile(from, to, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
   try {
-    await moveFile(temporary, path);
+    // Some network folders know no permissions.
+    const { mode } = await stat(dirname(to));
+    await chmod(to, (mode & 0o666) | 0o600).catch(() => {});
+    const copy = await patiently(() => open(to, 'r+'));
+    await flush(copy).finally(() => copy.close());
   } catch (failure) {
-    await rm(temporary, { force: true }).catch(() => {});
+    await rm(to, { force: true }).catch(() => {});
     throw failure;
   }
 }
@@ -40,7 +107,7 @@ export async function moveFile(from: string, to: string): Promise<void> {
   await flushFolder(dirname(to));
 }
 
-/** The same for a folder that has just been filled. */
+/** Renames a folder that has just been filled, and makes the new name last. */
 export async function moveFolder(from: string, to: string): Promise<void> {
   await patiently(() => rename(from, to), LONG_DELAYS);
   await flushFolder(dirname(to));
@@ -68,7 +135,7 @@ export async function flushFolder(folder: string): Promise<void> {
 }
 
 /** Makes what is open last, where its disk can do that. */
-export async function flush(file: FileHandle): Promise<void> {
+async function flush(file: FileHandle): Promise<void> {
   try {
     await file.sync();
   } catch (failure) {
@@ -89,26 +156,22 @@ export async function removeFolder(path: string): Promise<void> {
 export async function writeBeside(path: string, why: 'replaced', content: string): Promise<void> {
   const kept = asideName(path, why);
   await writeFlushed(kept, content);
-  console.warn(`[storage] a copy was kept as ${basename(kept)}`);
+  console.warn(`[files] a copy was kept as ${basename(kept)}`);
 }
 
 /** Leaves a copy of a file that cannot be read whole beside it. */
 export async function keepCopy(path: string): Promise<void> {
   const copy = asideName(path, 'unreadable');
   await copyFile(path, copy, constants.COPYFILE_FICLONE);
-  console.warn(`[storage] ${basename(path)} was kept as ${basename(copy)}`);
+  console.warn(`[files] ${basename(path)} was kept as ${basename(copy)}`);
 }
 
-/** Moves a file that cannot be read out of the way of the next one. */
-export async function setAside(path: string): Promise<void> {
-  await putAside(path, 'unreadable');
-}
-
-/** Gives a file that is to be kept a name that says why and when. */
-export async function putAside(path: string, why: 'unreadable' | 'replaced'): Promise<void> {
+/** Moves a file that is to be kept out of the way, under a name that says why and when. Answers its new path. */
+export async function setAside(path: string, why: 'unreadable' | 'replaced' = 'unreadable'): Promise<string> {
   const kept = asideName(path, why);
   await patiently(() => rename(path, kept));
-  console.warn(`[storage] ${basename(path)} was kept as ${basename(kept)}`);
+  console.warn(`[files] ${basename(path)} was kept as ${basename(kept)}`);
+  return kept;
 }
 
 /**

@@ -1,0 +1,84 @@
+import { failureText } from '../../../contract/plain';
+import { lasting } from '../../../shell/lasting-work';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../editing/history/creation';
+import { select } from '../../editing/selection/selection';
+import { isUntouchedSince, selectionMoment } from '../../editing/selection/untouched';
+import { NODE_CARD_H } from '../../stage/constants';
+import type { CanvasNode } from '../../stage/node-kinds';
+import { beginNodeWork, type OngoingWork } from '../../stage/node-work/node-work';
+import { newCount, outcomeOf, type WorkOutcome } from '../../stage/node-work/work-outcome';
+import type { ProjectScope } from '../../stage/project-scope';
+import { say } from '../../stage/say';
+import { findFreeNodePlacement, freePlaceAt } from '../../stage/view/free-place';
+import { addImage, type ImageFields, type PictureToPlace } from './add-image';
+import { besideNode } from './beside-node';
+import { cardWidth } from './image-node';
+
+/** A picture that is made from another one on this computer. */
+interface ChangedCopy {
+  /** What is done, as the user is told that it has failed. */
+  act: string;
+  /** What the undo step is called, and the work that an exit asks about. */
+  step: string;
+  /** What whoever else wants to work for the node is told meanwhile. */
+  busy: string;
+  label: string;
+  toolKind: string;
+  /** What the user is told when it has come. */
+  made: string;
+  /** The user has asked for it on a tool's card, and not on the picture itself. */
+  isOfCard?: boolean;
+  /** Reads the source and answers the new picture, or why there is none. Fails with the reason. */
+  change(): Promise<Blob | WorkOutcome>;
+}
+
+/** Changes a picture on this computer and puts the new one beside the node on which the user has asked for it, as one undo step. */
+export async function putChangedCopy(node: CanvasNode, copy: ChangedCopy): Promise<WorkOutcome> {
+  const work = beginNodeWork(node, copy);
+  if ('ending' in work) return work;
+  try {
+    return await lasting({ scope: work.scope, running: 1, job: copy.step }, changeAndAdd(work, node, copy));
+  } catch (failure) {
+    if (work.signal.aborted) return outcomeOf(newCount(), `已取消${copy.act}`, true);
+    const message = `${copy.act}失败：${failureText(failure)}`;
+    say(message, true);
+    return outcomeOf({ ...newCount(), failed: 1 }, message);
+  } finally {
+    work.end();
+  }
+}
+
+async function changeAndAdd(
+  { scope, signal }: OngoingWork,
+  node: CanvasNode,
+  { step, label, toolKind, made: message, isOfCard = false, change }: ChangedCopy,
+): Promise<WorkOutcome> {
+  const [capture, begun] = [beginCreationCapture(), selectionMoment()];
+  const changed = await change();
+  signal.throwIfAborted();
+  if (!(changed instanceof Blob)) return changed;
+  const file = new File([changed], `${label}.png`, { type: changed.type });
+  const added = await addImage(scope, file, (stored) => ({
+    label,
+    toolKind,
+    ...placeBeside(scope, node, isOfCard, stored),
+  }));
+  if (added.node) {
+    addToCapture(capture, added.node);
+    commitCreationCapture(capture, step);
+    if (isOfCard && isUntouchedSince(begun)) select(added.node);
+  }
+  say(message);
+  return outcomeOf({ ...newCount(), made: [added.id] }, message);
+}
+
+/** The copy of a picture is connected with it, and seen where there is room; a card's lies right beside that. */
+function placeBeside(scope: ProjectScope, node: CanvasNode, isOfCard: boolean, { w, h }: PictureToPlace): ImageFields {
+  const beside = isOfCard ? { source: node.vdId, ...besideNode(scope, node) } : besideNode(scope, node, 'flow');
+  const { x, y } = beside;
+  // Of a project that is not on the canvas, nobody knows what lies there.
+  if (x === undefined || y === undefined || !scope.isOpen()) return beside;
+  const [width, height] = [cardWidth(w, h), NODE_CARD_H];
+  const free = isOfCard ? freePlaceAt({ x, y, width, height }) : findFreeNodePlacement({ x, y }, width, height);
+  return { ...beside, ...free };
+}

@@ -1,0 +1,250 @@
+import { numberIn, placesIn } from './numerals';
+import { LOOKS, type Sign, VOCABULARY } from './vocabulary';
+
+/** What a sentence can order. `mark` is what only the user's own hand can do. */
+export type Task = 'render' | 'upscale' | 'soft' | 'layout' | 'run' | 'mark';
+
+export type Look = keyof typeof LOOKS;
+
+export interface Word {
+  sign: Sign;
+  text: string;
+  look?: Look;
+  meaning?: string;
+}
+
+/** Pictures by their places, from 1, or from -1 for the last one, and by their rooms. */
+export interface Places {
+  numbers: number[];
+  rooms: string[];
+}
+
+/**
+ * How a part of a sentence is meant: to be done (`ordered`), or perhaps (`asked`), not to be done, not yet, or not as an order at
+ * all: it tells or asks something, or only says more of what is wanted (`plain`).
+ */
+type Mood = 'ordered' | 'asked' | 'refused' | 'later' | 'told' | 'question' | 'plain';
+
+/** One part of a sentence, read to its last word. */
+export interface Clause {
+  text: string;
+  /** Its words by what they do, without those that change nothing. */
+  signs: string;
+  /** It has no words but those of its signs, and polite ones. */
+  isBare: boolean;
+  /** What it speaks of having done. */
+  task: Task | null;
+  mood: Mood;
+  meant: Places;
+  out: Places;
+  /** How many pictures are said to be there, or wanted; 0 when that is not said, and -1 when it is left open. */
+  count: number;
+  wanted: number;
+  looks: Partial<Record<Look, string>>;
+  /** What is not to be as it is named here. */
+  unwanted: Look[];
+  /** It wants something in two ways: `一张白天一张晚上`. */
+  isSeveral: boolean;
+  /** What it has that is in no list of words; empty when all is understood. */
+  unheard: string;
+}
+
+type Pattern = Omit<Word, 'text'> & { pattern: RegExp };
+
+const PATTERNS: readonly Pattern[] = [
+  ...(Object.entries(LOOKS) as [Look, (typeof LOOKS)[Look]][]).flatMap(([look, all]) =>
+    all.map(([words, meaning]): Pattern => ({ sign: '貌', look, meaning, pattern: new RegExp(words, 'y') })),
+  ),
+  ...(Object.entries(VOCABULARY) as [Sign, string][]).map(([sign, words]) => ({
+    sign,
+    pattern: new RegExp(words, 'y'),
+  })),
+];
+
+/** The words of a text, one after the other. `rooms` are those that the user has named. */
+export function wordsOf(text: string, rooms: readonly string[] = []): Word[] {
+  const words: Word[] = [];
+  const own = rooms.filter(Boolean).map((room) => room.toLowerCase().replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&'));
+  const patterns: readonly Pattern[] = own.length
+    ? [{ sign: '房', pattern: new RegExp(own.join('|'), 'y') }, ...PATTERNS]
+    : PATTERNS;
+  for (let at = 0; at < text.length; at += words.at(-1)?.text.length ?? 1) {
+    let found: Word = { sign: '生', text: '' };
+    for (const { pattern, ...word } of patterns) {
+      pattern.lastIndex = at;
+      const [said = ''] = pattern.exec(text) ?? [];
+      if (said.length > found.text.length) found = { ...word, text: said };
+    }
+    words.push(found.text ? found : { sign: '生', text: text.charAt(at) });
+  }
+  return words;
+}
+
+/** The words that order something. */
+const TASKS: readonly (readonly [Task, RegExp])[] = [
+  ['mark', /圈/],
+  ['soft', /提[^渲放排册]*软单?|软单?[全再]*提|[做要][^渲放提排册生]*软单?|^软单?$/],
+  ['layout', /排|[做要成提][^渲放生]*册/],
+  ['upscale', /放/],
+  [
+    'render',
+    /渲|[做要][再号这选全各余房数貌的成做要]*[图貌数]|再做[号这]|成[的数]*[图貌]|换[再的数]*[貌数]|[号房这]+[的图全再]*跑|跑[号房这数]/,
+  ],
+  ['run', /跑.*[流选]|流.*跑|跑/],
+];
+
+/** What is ordered, by which words, and what stands before and after them. */
+interface Order {
+  task: Task;
+  verb: string;
+  before: string;
+  after: string;
+}
+
+export function taskIn(signs: string): Order | null {
+  for (const [task, rule] of TASKS) {
+    const { 0: verb, index = 0 } = rule.exec(signs) ?? {};
+    if (verb) return { task, verb, before: signs.slice(0, index), after: signs.slice(index + verb.length) };
+  }
+  return null;
+}
+
+/** A question that asks for something to be done. */
+const POLITE =
+  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|再|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
+const MAYBE = /吗$|么$|嘛$|行不行|好不好|可不可以|能不能|可否|能否/;
+/** Words that ask for something, and not only name it. */
+const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧/;
+
+/** What is done, as a thing that is spoken of. */
+const SIDES = '(?:效果(?!图)|风格|版本|时间|角度|场景|感觉|样子|氛围)';
+const NAMED = new RegExp(
+  `(?:渲染|出图|排版|放大|软装)(?:${SIDES}|[和与、])|[张图]的${SIDES}|[把将](?:渲染?(?!染?图)|放大|排版)`,
+);
+
+function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
+  const isAsked = isQuestion || MAYBE.test(text);
+  const isChoice = /[貌数].*[貌数]/.test(signs) && text.includes('还是');
+  if (/问/.test(signs) || isChoice || /能.*几[张个版]/.test(text) || (isAsked && !POLITE.test(text))) return 'question';
+  if (/若/.test(signs) && !/旁/.test(signs)) return 'later';
+  const order = taskIn(signs);
+  if (!order) return /[过障]/.test(signs) ? 'told' : 'plain';
+  const { task, verb, before, after } = order;
+  if (/不[再续全这号房图选的]*$/.test(before) || /^了?[不停外]了?$/.test(after)) return 'refused';
+  if (task !== 'mark' && (onlyNames(order, text) || onlyTells(order, text))) return 'told';
+  if (/生/.test(signs) && !/[渲提排圈跑]/.test(verb)) return 'plain';
+  return isAsked || isUnsure(order, signs, text) ? 'asked' : 'ordered';
+}
+
+/** `渲染的图` and `这张图的感觉` are things that are spoken of. */
+function onlyNames({ task, verb, before, after }: Order, text: string): boolean {
+  return (
+    NAMED.test(text) ||
+    before === '的' ||
+    /的[这果号]/.test(after) ||
+    (/^的/.test(after) && (task !== 'render' || /渲的./.test(verb + after))) ||
+    // Several in a row are no orders, either: `渲染、放大、排版`.
+    new Set(`${before}${verb}${after}`.match(/[渲放提排]/g)).size > 1
+  );
+}
+
+/** `出图了` tells what has happened, `把这些都渲了` orders. */
+function onlyTells({ task, verb, before, after }: Order, text: string): boolean {
+  const isDone = (/了/.test(after) && !ASKING.test(text)) || /(?<!就)好了/.test(text);
+  const isJudged = /^全?续/.test(after) && !/就(?:行|好|可以)/.test(text);
+  const isRemark = /[过人旁障未]/.test(before) || /[过误障未]|的生+$/.test(after) || /不(?!貌)/.test(before + verb);
+  if (isDone || isJudged || isRemark) return true;
+  if (!/生/.test(before + verb + after)) return false;
+  // `渲染跟拍照一样真` has no word of what is to be made, and `把沙发放大` is of no picture.
+  const isOfPictures = /[图貌数这号房全成换再]/.test(before + after) || /重[做来出渲]/.test(text) || ASKING.test(text);
+  return /upscale|run/.test(task) || (/[渲提排圈跑]/.test(verb) && !isOfPictures);
+}
+
+/** Whether it may be no order, though it reads as one. */
+function isUnsure({ task, verb, before }: Order, signs: string, text: string): boolean {
+  // Who enlarges something to look at it can mean the view, and a room can be the room itself.
+  const isOfView = /看|放大一[点些]/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs));
+  const isThing = task === 'render' && /^[做要][^数貌]*$/.test(verb) && !/效果图|渲染图|出|生成/.test(text);
+  return (
+    /需要|还得|应该|必须|能(?!不)|要不|要么|不如|不妨|看看?渲/.test(text) ||
+    // `客厅要夜景` can be what somebody thinks, and `软装` a word.
+    /^要[^图]*$|^软单?$|^换[再的]*数$/.test(verb) ||
+    (/生/.test(before) && !ASKING.test(text)) ||
+    isThing ||
+    (task === 'upscale' && isOfView) ||
+    // `继续跑` is meant for what waits.
+    (task === 'run' && /续/.test(signs))
+  );
+}
+
+/** Which pictures are left out. */
+const OUT: readonly RegExp[] = [
+  /除[^外余全渲放提排]*/g,
+  /[号房图的]+(?:外|续了?$|[全再]*[不停](?=了?$|[渲放提排做]了?$))/g,
+  /不[渲放提排做]?[全这]*[号房的图]*[号房]/g,
+];
+
+export function readClause(words: readonly Word[], isQuestion: boolean): Clause {
+  const core = words.filter(({ sign }) => !/[虚礼]/.test(sign));
+  const signs = core.map(({ sign }) => sign).join('');
+  const text = words.map((word) => word.text).join('');
+  const mood = moodOf(signs, text, isQuestion);
+  const clause: Clause = {
+    text,
+    signs,
+    isBare: !words.some(({ sign }) => sign === '虚'),
+    task: taskIn(signs)?.task ?? null,
+    mood,
+    meant: { numbers: [], rooms: [] },
+    out: { numbers: [], rooms: [] },
+    count: 0,
+    wanted: 0,
+    looks: {},
+    unwanted: [],
+    isSeveral: /多/.test(signs),
+    unheard: unheardIn(words),
+  };
+  const isOut = core.map(() => false);
+  for (const pattern of OUT) {
+    for (const { index, 0: span } of signs.matchAll(pattern)) isOut.fill(true, index, index + span.length);
+  }
+  for (const [place, { sign, text: said, look, meaning }] of core.entries()) {
+    const { numbers, rooms } = isOut[place] ? clause.out : clause.meant;
+    if (sign === '号') numbers.push(...placesIn(said));
+    if (sign === '房') rooms.push(said);
+    if (/[这果]/.test(sign)) clause.count ||= /几|结果|[些批组套们]/.test(said) ? 0 : numberIn(said) || 1;
+    if (sign === '倍' && clause.task === 'upscale') clause.wanted = numberIn(said);
+    if (sign === '数') {
+      const isThere =
+        /[全选]$/.test(signs.slice(0, place)) ||
+        /^图?全/.test(signs.slice(place + 1)) ||
+        /^[^做渲要]*数[^做渲要]*号/.test(signs);
+      clause[isThere ? 'count' : 'wanted'] = amountOf(said);
+    }
+    if (!look || mood === 'told') continue;
+    if (/不[^换成做要]*$/.test(signs.slice(0, place))) {
+      clause.unwanted.push(look);
+      continue;
+    }
+    const wished = meaning || said.replace(/(?<![式风格])$/, '风');
+    clause.isSeveral ||= !/换|成.*成/.test(signs) && (clause.looks[look] ?? wished) !== wished;
+    clause.looks[look] = wished;
+  }
+  return clause;
+}
+
+/** `2-3张`, `两三张` and `几张` leave it open. */
+function amountOf(text: string): number {
+  return /几|[到至~-]|[一二两三四五六七八九]{2}/.test(text) ? -1 : numberIn(text) || 1;
+}
+
+function unheardIn(words: readonly Word[]): string {
+  const places = words.flatMap(({ sign, text }, place) => (/[生照]/.test(sign) || /^[8八]k/.test(text) ? place : []));
+  const [from, to] = [places[0], places.at(-1)];
+  return from === undefined
+    ? ''
+    : words
+        .slice(from, (to ?? from) + 1)
+        .map(({ text }) => text)
+        .join('');
+}
