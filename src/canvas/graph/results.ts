@@ -21,10 +21,13 @@ export function newestResults(maker: CanvasNode): CanvasNode[] {
     undefined,
   );
   const run = latest && runOf(latest);
-  const newest = results.filter((node) => node === latest || (run && run === runOf(node))).sort(byCamera);
-  // A copy is the same picture once more.
-  const sources = newest.map((node) => mediaNodeSource(node));
-  return newest.filter((_, place) => !sources[place] || sources.indexOf(sources[place]) === place);
+  return oncePerPicture(results.filter((node) => node === latest || (run && run === runOf(node))).sort(byCamera));
+}
+
+/** Without copies, which show the same once more. */
+export function oncePerPicture(results: readonly CanvasNode[]): CanvasNode[] {
+  const sources = results.map((node) => mediaNodeSource(node));
+  return results.filter((_, place) => !sources[place] || sources.indexOf(sources[place]) === place);
 }
 
 /** The run in which a picture was made; empty where that is not known. */

@@ -87,6 +87,7 @@ test.each([['Ctrl+D'], ['Ctrl+C', 'Ctrl+V']])('a result that is copied alone can
   // Until then, it is the same picture once more: nobody who works from the results gets it twice.
   expect(picturesGiven(generator)).toEqual([result]);
   expect(await rerollGeneratedImage(copy)).toMatchObject({ ending: 'made', ids: [copy.vdId] });
+  expect(lastPrompt()).not.toContain('同组一致性');
   expect(picturesGiven(generator)).toEqual([result, copy]);
   for (let step = 0; step < 2; step += 1) await undo();
   expect(
