@@ -8,7 +8,7 @@ import type { Unclear } from '../intents/order-for';
 import { type WorkflowNodeDescriptor, workflowNodeDescriptor } from '../workflows/steps';
 import { newPlan } from './new-plan';
 import type { Plan } from './plan';
-import { ALL_THERE, picturesToCome, runNodes } from './run-nodes';
+import { ALL_THERE, picturesToCome, questionsToCome, runNodes } from './run-nodes';
 
 /** What is missing of the selected nodes. */
 export function workflowPlan(): Plan | Unclear {
@@ -44,6 +44,7 @@ export function workflowPlan(): Plan | Unclear {
     notes: () => awaitedBy(stepsOf(ids)),
     missing: () => null,
     toBuy: () => picturesToCome(ids),
+    toAsk: () => questionsToCome(ids),
     async carryOut(run) {
       const isDone = hasAll(ids);
       const ending = await runNodes({ ...run, nodeIds: ids }, 'workflow');
