@@ -65,7 +65,9 @@ const image = async (id: string, more: object = {}): Promise<string> => {
   return id;
 };
 
-const made = (generatorId: string) => ({ generationContext: { version: 1, generatorId, generationRunId: 'run' } });
+const made = (generatorId: string, cameraIndex = 0) => ({
+  generationContext: { version: 1, generatorId, generationRunId: 'run', cameraIndex },
+});
 
 async function tool(toolKind: string, more: object = {}): Promise<string> {
   await image('照片');
@@ -86,13 +88,16 @@ const SOURCES: Record<string, () => Promise<string>> = {
   async 合并卡() {
     await image('照片');
     await image('另一张', { x: 2000 });
-    await merge(['照片', '另一张']);
+    // It shows both, and gives none.
+    await putNode({ id: '对比', type: 'compare', x: 4000, refId: '照片', genId: '另一张' });
+    await merge(['照片', '另一张', '对比']);
     return selection()[0]?.vdId ?? '';
   },
   async 生成节点() {
     await putNode({ id: '生成', type: 'generator', x: -900, params: {} });
+    // The second one has come first.
+    await image('另一张', { y: 900, src: await photograph(240, 160), ...made('生成', 1) });
     await image('照片', made('生成'));
-    await image('另一张', { y: 900, ...made('生成') });
     return '生成';
   },
   标记卡: () => tool('mark'),

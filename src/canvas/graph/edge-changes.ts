@@ -85,7 +85,7 @@ export function fillInput(
   throw refusal;
 }
 
-/** Connects a new node with one that is merged into a card: the edge leads to that once it is back. */
+/** Connects a new node with one that may be merged into a card: the edge leads to that once it is back. */
 export function connectMerged(edge: Omit<EdgeRecord, 'id'>): void {
   restoreGraphEdges(withAbsentEnds([{ id: `${edge.to}-${edge.from}`, ...edge }]));
 }

@@ -72,6 +72,25 @@ test('all failed cards that are chosen are made again at once, each in its place
   expect(readCosts().reduce((sum, { n }) => sum + n, 0)).toBe(3);
 });
 
+test.each([
+  ['空间渲染', {}, {}],
+  ['视觉平面', { designMode: 'visual', visualPrompt: '海报' }, {}],
+  ['文生图', {}, { vdTextOnly: true, vdPrompt: '海边的木屋' }],
+])(
+  'what is made again after a run that has failed altogether is no part of the one before: %s',
+  async (_, params, more) => {
+    const generator = Object.assign(await putGenerator(1, params), more);
+    await runGeneratorNode(generator);
+    const earlier = newestResults(generator);
+    engine.fates = [refused];
+    await runGeneratorNode(generator);
+    expect(newestResults(generator)).toEqual(earlier);
+    await retryErrorNodes(errors());
+    const [again, ...others] = newestResults(generator);
+    expect([earlier.length, again && earlier.includes(again), others]).toEqual([1, false, []]);
+  },
+);
+
 test('a retry that is cancelled before anything was sent leaves its card', async () => {
   const generator = await putGenerator(2, { concurrency: 1 });
   engine.fates = [refused, refused];

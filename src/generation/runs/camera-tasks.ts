@@ -76,7 +76,7 @@ function taskFor(
     again,
     madeFrom: [source.vdId],
     recipe: ready.recipe,
-    shot: { camera: source.vdId, variant },
+    shot: { camera: source.vdId, variant, runId },
     prepare: () => askFor(camera, ready),
     describe: () => ({
       label: resultLabel(ready, camera, variant, batch),

@@ -5,6 +5,7 @@ import { type Counted, outcomeOf, type WorkOutcome } from '../../canvas/stage/no
 import { projectScope } from '../../canvas/stage/project-scope';
 import { randomBase36 } from '../../contract/ids';
 import { asRecord } from '../../contract/plain';
+import type { ErrorNode } from '../../orders/failed/error-node';
 import type { Left } from '../../orders/order';
 import { ordersAtHand, ordersFor } from '../../orders/orders';
 import { bringWaiting } from '../../orders/retrying/recovery';
@@ -75,9 +76,13 @@ export function nothingMissing(present: readonly Present[]): WorkOutcome {
   return outcomeOf({ made, waiting, failed: 0 }, message);
 }
 
-/** By what all pictures of a run know each other: others work from them together. What `goesOn` with the latest one belongs to it. */
-export function runIdFor(generator: CanvasNode, goesOn: boolean): string {
-  const [result] = goesOn ? newestResults(generator) : [];
+/**
+ * By what all pictures of a run know each other: others work from them together. What has failed still belongs to its own run,
+ * and what `goesOn` to the latest one.
+ */
+export function runIdFor(generator: CanvasNode, [failed]: readonly ErrorNode[], goesOn: boolean): string {
+  if (failed?.vdRunId) return failed.vdRunId;
+  const [result] = failed || goesOn ? newestResults(generator) : [];
   return (result && runOf(result)) || `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
 }
 

@@ -62,8 +62,7 @@ export async function runGeneratorNode(
   const present = amongShots(all, ids, shape.batch);
   const count = shape.cameras * shape.batch;
   if (present.length >= count) return nothingMissing(present);
-  const isGoingOn = again.length + present.length > 0;
-  const runId = runIdFor(node, isGoingOn);
+  const runId = runIdFor(node, again, present.length > 0);
   return runGenerator(node, {
     engineId: params.engineId,
     step: '生成图片',

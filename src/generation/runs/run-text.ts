@@ -34,7 +34,7 @@ export async function runTextToImageNode(
   const recipe = { engineId, model, styleId, styleName, size, aspect };
   const count = failed.length || batchOf(params);
   if (present.length >= count) return nothingMissing(present);
-  const runId = runIdFor(node, failed.length + present.length > 0);
+  const runId = runIdFor(node, failed, present.length > 0);
   const card = expectedGeneratorOutputSize(params);
   const so = ({ made, total }: Tally) => `已生成 ${made.length}/${total}`;
   return runGenerator(node, {
@@ -53,6 +53,7 @@ export async function runTextToImageNode(
         size: card,
         ...('vdId' in place ? { again: place } : { at: place }),
         recipe: kept,
+        shot: { runId },
         prepare: async () => ({ engineId, model, arrival, request: { prompt, size, aspect, model } }),
         describe: () => ({ label: `文生图 · ${styleName}`, room: node.vdRoom, source: node.vdId }),
       }));

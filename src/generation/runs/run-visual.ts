@@ -35,7 +35,7 @@ export async function runVisualGeneratorNode(
   const count = failed.length || batchOf(params);
   const first = present.length;
   if (first >= count) return nothingMissing(present);
-  const generationRunId = runIdFor(node, failed.length + first > 0);
+  const generationRunId = runIdFor(node, failed, first > 0);
   const { nodes: subjects } = camerasAt(node);
   const [subject] = subjects;
   const size = expectedGeneratorOutputSize(params, subject);
@@ -60,6 +60,7 @@ export async function runVisualGeneratorNode(
         size,
         ...('vdId' in place ? { again: place } : { at: place }),
         madeFrom: subjects.map(({ vdId }) => vdId),
+        shot: { runId: generationRunId },
         prepare: async () => ({ engineId, model, request: asked }),
         describe: () => ({
           label: `视觉平面 · ${styleOf(params)} · ${(failed[index]?.vdBatchIndex ?? first + index) + 1}`,

@@ -32,10 +32,14 @@ interface Missing {
   shot?: Shot;
 }
 
-/** One of the pictures that a source works from, by its id, and the place of a result among those of it. */
+/**
+ * One of the pictures that a source works from, by its id, and the place of a result among those of it; and the run that the
+ * result is one of.
+ */
 export interface Shot {
-  camera: string;
-  variant: number;
+  camera?: string;
+  variant?: number;
+  runId: string;
 }
 
 /** Leaves word of a picture that has not come, where it was to be: in its project, on the canvas or not. Answers its id. */

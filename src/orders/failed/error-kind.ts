@@ -51,7 +51,7 @@ function recordOf(card: ErrorNode): NodeRecord {
     ...filled({ rawError: card.vdRawError, source: card.vdSourceId, recipe: card.vdRecipe }),
     batchIndex: card.vdBatchIndex,
     batchTotal: card.vdBatchTotal,
-    ...filled({ camera: card.vdCameraId, variant: card.vdVariant, order: card.vdOrderId }),
+    ...filled({ camera: card.vdCameraId, variant: card.vdVariant, runId: card.vdRunId, order: card.vdOrderId }),
     ...filled({ room: card.vdRoom, lineHidden: card.vdLineHidden }),
   };
 }

@@ -207,6 +207,6 @@ function generatorOf(context: unknown): string {
 
 function shotOf(context: unknown): Shot | undefined {
   if (!isRecord(context)) return undefined;
-  const { sourceNodeId, variantIndex } = context;
-  return typeof sourceNodeId === 'string' ? { camera: sourceNodeId, variant: Number(variantIndex) || 0 } : undefined;
+  const { sourceNodeId, variantIndex, generationRunId } = context;
+  return { camera: asText(sourceNodeId), variant: Number(variantIndex) || 0, runId: asText(generationRunId) };
 }

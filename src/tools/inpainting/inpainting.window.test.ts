@@ -13,6 +13,8 @@ import { putNode, toasts } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { refusal } from '../../orders/test-engine';
+import { putBackResult } from '../../orders/undone/put-back';
+import { undoneResults } from '../../orders/undone/undone-results';
 import { openToolFromNode } from '../card/opening';
 import { createToolNode } from '../create-tool';
 import { chart, makeBlue, pixelsOf } from '../masked-edit/test-pictures';
@@ -84,9 +86,16 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
   const [red, green] = (await pixelsOf(mediaNodeSource(result)))(0.75, 0.8);
   expect([red / 255, green / 255]).toEqual([expect.closeTo(0.8, 1), expect.closeTo(0.25, 1)]);
   expect(await blueAt(mediaNodeSource(result), [0.25, 0.2], [0.75, 0.2], [0.25, 0.8])).toEqual([true, false, false]);
-  expect([...graphStore().edges.values()].find(({ to }) => to === result?.vdId)?.from).toBe(made.vdId);
+  const makers = () =>
+    graphStore()
+      .edgesFor(result?.vdId ?? '')
+      .map(({ from }) => from);
+  expect(makers()).toEqual([made.vdId]);
   await undo();
   expect([results().length, made.vdInlineOps.length]).toEqual([0, 1]);
+  const [undone] = undoneResults();
+  if (undone) await putBackResult(undone);
+  expect([results().length, makers()]).toEqual([1, [made.vdId]]);
 });
 
 test('a card that is deleted before its order is sent buys nothing', async () => {

@@ -88,6 +88,20 @@ test('what is drawn lies on the picture however that is turned; each shape is an
   expect([card.vdMarkCameras[0]?.ops, canvasNodes()]).toEqual([[], [photo, card]]);
 });
 
+test('others get a second mark, too, when they have looked at the picture with the first one', async () => {
+  const card = await mark(await put('客厅'));
+  const seen = async () => {
+    const picture = await loadDataURLImage(await mediaOutputDataURL(card));
+    return [0.25, 0.75].map((y) => colorAt(picture, 0.5, y));
+  };
+  clickOn(card, '矩形');
+  const draw = (y: number) => hands.drag(pointOnPicture(card, 0.2, y), pointOnPicture(card, 0.8, y + 0.2));
+  draw(0.25);
+  expect(await seen()).toEqual(['r', 'b']);
+  draw(0.75);
+  expect(await seen()).toEqual(['r', 'r']);
+});
+
 test('marks of earlier versions, which were drawn on a cropped picture, stay on what they mark', async () => {
   await put('客厅');
   // The picture filled 406 × 240 of the card: only the middle of its height was seen.

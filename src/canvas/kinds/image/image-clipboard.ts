@@ -3,7 +3,7 @@ import { clonePlain, failureText } from '../../../contract/plain';
 import type { ClipboardContent } from '../../../contract/requests';
 import { request } from '../../../desktop/seam';
 import { text } from '../../cards/record-fields';
-import { instantiateNodeRecord } from '../../editing/copies/templates';
+import { connectWithMaker, instantiateNodeRecord } from '../../editing/copies/templates';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../editing/history/creation';
 import { setSelection } from '../../editing/selection/selection';
 import { afterMutation } from '../../stage/after-mutation';
@@ -167,6 +167,7 @@ async function paste({ record: original, from }: CopiedImage, scope: ProjectScop
   const present = isAtHome ? nodeById(original.id) : undefined;
   const node = scope.isOpen() && (await instantiateNodeRecord(record, present));
   if (!node) throw new Error('图片无法读取');
+  if (present) connectWithMaker(node, present);
   return node;
 }
 

@@ -8,7 +8,6 @@ import { nodeById } from '../../../canvas/stage/node-list';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import type { EdgeRecord } from '../../../contract/canvas-state';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
-import { storedContext } from '../../../generation/results/generation-context';
 import { layoutItemFromNode } from '../config/items';
 import { type LayoutConfig, type LayoutItem, layoutConfigDefaults, usualColumns } from '../config/layout-config';
 import { presentLayout } from '../plan/book';
@@ -39,18 +38,10 @@ export function bookOf(from: readonly CanvasNode[]): LayoutConfig {
 /** What a node gives to a book: its picture; those of a generator's latest run; those that are merged into a card. */
 function itemsOf(from: string): LayoutItem[] {
   const source = presentNode(from);
-  const given = picturesGiven(source);
-  return (isGroupNode(source) ? given : given.toSorted(byCamera)).flatMap((node) => {
+  return picturesGiven(source).flatMap((node) => {
     const item = layoutItemFromNode(node);
     return item ? { ...item, ...(node !== source && { fedBy: from }) } : [];
   });
-}
-
-/** What is made in one run comes in any order. */
-function byCamera(...nodes: [one: CanvasNode, other: CanvasNode]): number {
-  const [one, other] = nodes.map((node) => storedContext(node));
-  const order = (one?.cameraIndex ?? 0) - (other?.cameraIndex ?? 0);
-  return order || (one?.variantIndex ?? 0) - (other?.variantIndex ?? 0);
 }
 
 /** Answers whether there was one that the book did not have. */
