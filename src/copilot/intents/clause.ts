@@ -126,7 +126,7 @@ function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   const isAsked = isQuestion || MAYBE.test(text);
   const isChoice = /[貌数].*[貌数]/.test(signs) && text.includes('还是');
   if (/问/.test(signs) || isChoice || /能.*几[张个版]/.test(text) || (isAsked && !POLITE.test(text))) return 'question';
-  if (/若/.test(signs) && !/旁/.test(signs)) return 'later';
+  if (/若/.test(signs) && !/[旁限]/.test(signs)) return 'later';
   const order = taskIn(signs);
   if (!order) return /[过障]/.test(signs) ? 'told' : 'plain';
   const { task, verb, before, after } = order;
@@ -151,8 +151,12 @@ function onlyNames({ task, verb, before, after }: Order, text: string): boolean 
 /** `出图了` tells what has happened, `把这些都渲了` orders. */
 function onlyTells({ task, verb, before, after }: Order, text: string): boolean {
   const isDone = (/了/.test(after) && !ASKING.test(text)) || /(?<!就)好了/.test(text);
-  const isJudged = /^全?续/.test(after) && !/就(?:行|好|可以)/.test(text);
-  const isRemark = /[过人旁障未]/.test(before) || /[过误障未]|的生+$/.test(after) || /不(?!貌)/.test(before + verb);
+  const isJudged = /^全?续/.test(after) && !/就(?:行|好|可以)|[把将].*好$/.test(text);
+  const isRemark =
+    /[过人障未]/.test(before) ||
+    (/旁/.test(before) && !ASKING.test(text)) ||
+    /[过误障未]|的生+$/.test(after) ||
+    /不(?!貌)/.test(before + verb);
   if (isDone || isJudged || isRemark) return true;
   if (!/生/.test(before + verb + after)) return false;
   // `渲染跟拍照一样真` has no word of what is to be made, and `把沙发放大` is of no picture.

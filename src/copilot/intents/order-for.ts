@@ -1,5 +1,6 @@
 import type { Clause, Look, Places } from './clause';
 import { names, type Request } from './read-request';
+import { ROOMS } from './vocabulary';
 
 /** A picture that a request can be about. */
 export interface PictureAtHand {
@@ -14,6 +15,8 @@ export interface OrderFor<Picture> {
   pictures: Picture[];
   /** How many results each of them is to have. */
   each: number;
+  /** A room that was named, though nothing says which of the pictures show it; empty for none. */
+  unknownRoom: string;
 }
 
 /** Why a request cannot become a plan. */
@@ -58,7 +61,8 @@ export function orderFor<Picture extends PictureAtHand>(
   const { task, orders, parts, isHalf } = request;
   if (task === 'mark') return BY_HAND;
   // A book can be made of furnishing lists alone.
-  if (task === 'run' || (task === 'layout' && !atHand.length)) return { request, pictures: [], each: 1 };
+  if (task === 'run' || (task === 'layout' && !atHand.length))
+    return { request, pictures: [], each: 1, unknownRoom: '' };
   if (!atHand.length) return NO_PICTURES;
   // Once it is said what is to be done with which ones, others are only spoken of.
   const isNamed = orders.some(({ signs, meant, count }) => names(meant) || /全/.test(signs) || count > 1);
@@ -70,9 +74,12 @@ export function orderFor<Picture extends PictureAtHand>(
   if (isUnclear(pictures)) return pictures;
   if (isHalf && !parts.some(({ signs }) => /[貌数再]/.test(signs))) return NO_TASK;
   if (isTwofold(about, request.said)) return UNEVEN;
-  if (task !== 'render') return { request, pictures, each: 1 };
-  const each = eachOf(about, pictures, atHand);
-  return typeof each === 'number' ? { request, pictures, each } : each;
+  const each = task === 'render' ? eachOf(about, pictures, atHand) : 1;
+  if (typeof each !== 'number') return each;
+  // `这几张客厅` says it with the room.
+  const isTold = atHand.length === 1 || tellRooms(atHand) || about.some(({ signs }) => /[这号选果]/.test(signs));
+  const [unknownRoom = ''] = isTold ? [] : about.flatMap(({ meant }) => meant.rooms);
+  return { request, pictures, each, unknownRoom };
 }
 
 function picturesOf<Picture extends PictureAtHand>(
@@ -90,7 +97,7 @@ function picturesOf<Picture extends PictureAtHand>(
   // `保留吊顶，其余渲成现代风` is of the rest of the room.
   const isOfRoom = atHand.length === 1 || said.some(({ signs }) => /留/.test(signs));
   if (isRest && !names(but) && !isOfRoom) return unclear('不清楚剩下的是哪几张。');
-  const isTold = but.rooms.length > 0 || atHand.some(({ room }) => room);
+  const isTold = but.rooms.length > 0 || tellRooms(atHand);
   const problem = problemWith({ meant, but, isTold }, atHand);
   if (problem) return problem;
   const selected = selectedIds.flatMap((id) => atHand.find((picture) => picture.id === id) ?? []);
@@ -213,6 +220,11 @@ function unclear(what: string): Unclear {
   return { error: '图片不明确', text: `${what}请说明是第几张，或在画布选中需要的图片后再发送。` };
 }
 
-function isIn({ room, label = '' }: PictureAtHand, name: string): boolean {
+/** Whether it is known of any picture what room it shows. */
+function tellRooms(atHand: readonly PictureAtHand[]): boolean {
+  return atHand.some((picture) => picture.room || ROOMS.some((room) => isIn(picture, room)));
+}
+
+export function isIn({ room, label = '' }: PictureAtHand, name: string): boolean {
   return `${room} ${label}`.toLowerCase().includes(name) || (name === '卧室' && room.endsWith('卧'));
 }

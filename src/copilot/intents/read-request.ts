@@ -86,6 +86,14 @@ function taskOf(words: readonly Word[]): Task | undefined {
   return taskIn(signs.replace(/[虚礼]/g, ''))?.task;
 }
 
+/** `客厅不要渲染，厨房要` says only once what is to be done. */
+function completed(clauses: Clause[]): Clause[] {
+  const refused = clauses.find(({ mood, task, out }) => mood === 'refused' && task && names(out));
+  return clauses.map((each) =>
+    refused && /^[号房余图的]+要$/.test(each.signs) ? { ...each, task: refused.task, mood: 'ordered' } : each,
+  );
+}
+
 /** `都可以` and `行了` can mean the opposite. */
 const GO = /^(?=[续跑再余全])(?=.*(?:[续跑]|余.*做))(?!.*(?:[再全做]续|续了$))[续跑再余全了的做渲放提排]*$/;
 const STOP = /^续?[停不][停不再做要了]*$|^不续了?$|^误$/;
@@ -94,7 +102,7 @@ const READY = /(?<!就)[好完定齐]了$/;
 
 /** `rooms` are those of the pictures at hand. */
 export function readSentence(sentence: string, rooms: readonly string[] = []): Reading {
-  const all = clausesOf(sentence, rooms).filter(({ text }) => text);
+  const all = completed(clausesOf(sentence, rooms).filter(({ text }) => text));
   const goes = ({ signs, isBare }: Clause) => isBare && GO.test(signs);
   const isGo =
     all.some(goes) &&
@@ -123,7 +131,7 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
 
 /** Why it is wanted, and for whom: that changes nothing. */
 function isAside(signs: string): boolean {
-  return /^[误人要做续了]*[误人][误人要做续了]*$|^[误旁人若要做续了]*旁[误旁人若要做续了]*$/.test(signs);
+  return /^[误人要做续了]*[误人][误人要做续了]*$|^[误旁限人若要做续了]*[旁限][误旁限人若要做续了]*$/.test(signs);
 }
 
 function requestOf(said: Clause[]): Request | null {
@@ -184,7 +192,7 @@ function requestOf(said: Clause[]): Request | null {
 }
 
 function isChange({ mood, signs, text, unheard }: Clause): boolean {
-  return mood === 'plain' && !!unheard && (/[换再]/.test(signs) || /更|一[点些]/.test(text));
+  return mood === 'plain' && !!unheard && (/[换再]|^外/.test(signs) || /更|一[点些]/.test(text));
 }
 
 /** Whether a part says how a picture is to look, though it may have words that nobody knows. */

@@ -128,6 +128,7 @@ const SENTENCES = {
     ['你的渲染', 'nothing'],
     ['渲染就到这里', 'nothing'],
     ['把渲染图放大', 'upscale 1 → 1 · ×2'],
+    ['诶那个啥，帮我把这张渲染下呗，谢啦', 'render 1 → 1'],
   ],
   four: [
     ['把效果最好的那张放大到4K', 'told'],
@@ -488,6 +489,13 @@ const SENTENCES = {
     ['把除了第一张以外的都放大', 'upscale 2-4 → 3 · ×2'],
     ['先渲第一张，没问题再渲后面的', 'render 1 → 1 · ✗后面'],
     ['四张里面第二张重来', 'render 2 → 1'],
+    ['明天早上之前把四张图都渲染好', 'render 1-4 → 4'],
+    ['下午三点前渲染主卧', 'render 4 → 1'],
+    ['今天把主卧渲染出来', 'render 4 → 1'],
+    ['明天把主卧渲染出来', 'nothing'],
+    ['客厅不要渲染，主卧要', 'render 4 → 1'],
+    ['老王说主卧要重新渲染', 'nothing'],
+    ['渲染主卧，我觉得没必要', 'nothing'],
   ],
   nine: [
     ['客厅渲染两版，厨房一版', 'told'],
@@ -617,6 +625,17 @@ test.each(Object.entries(SENTENCES))('what is ordered with %s at hand, and what 
   const count = COUNTS[size as keyof typeof COUNTS];
   const answers = sentences.map(([text = '']) => `${text}: ${answerTo(text, count)}`);
   expect(answers).toEqual(sentences.map(([text, answer = '']) => `${text}: ${spread(answer)}`));
+});
+
+test.each([
+  ['the names of pictures', ['客厅', '厨房', '主卧'], '厨房出图', ['厨房'], ''],
+  ['nothing', ['IMG_1', 'IMG_2'], '厨房出图', ['IMG_1', 'IMG_2'], '厨房'],
+  ['who shows them', ['IMG_1', 'IMG_2'], '把这两张厨房渲染一下', ['IMG_1', 'IMG_2'], ''],
+])('%s can tell rooms where the pictures have none', (_, labels, text, meant, unknownRoom) => {
+  const pictures = labels.map((label) => ({ id: label, room: '', label }));
+  const { request } = readSentence(text);
+  const order = request && orderFor(request, pictures, labels);
+  expect(order).toMatchObject({ pictures: meant.map((id) => ({ id })), unknownRoom });
 });
 
 test.each([
