@@ -114,7 +114,7 @@ const POLITE =
   /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|再|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
 const MAYBE = /吗$|么$|嘛$|行不行|好不好|可不可以|能不能|可否|能否/;
 /** Words that ask for something, and not only name it. */
-const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧/;
+const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧|必须/;
 
 /** What is done, as a thing that is spoken of. */
 const SIDES = '(?:效果(?!图)|风格|版本|时间|角度|场景|感觉|样子|氛围)';

@@ -72,7 +72,11 @@ export function orderFor<Picture extends PictureAtHand>(
   );
   const pictures = picturesOf(about, request, atHand, selectedIds);
   if (isUnclear(pictures)) return pictures;
-  if (isHalf && !parts.some(({ signs }) => /[貌数再]/.test(signs))) return NO_TASK;
+  if (
+    isHalf &&
+    !parts.some(({ signs, text }) => /[貌数再]/.test(signs) || (/房的?图/.test(signs) && text.includes('效果图')))
+  )
+    return NO_TASK;
   if (isTwofold(about, request.said)) return UNEVEN;
   const each = task === 'render' ? eachOf(about, pictures, atHand) : 1;
   if (typeof each !== 'number') return each;
@@ -122,6 +126,8 @@ function picturesOf<Picture extends PictureAtHand>(
   // A number that differs from how many there are must be that of the selected ones.
   const chosen = selected.filter((picture) => named.includes(picture));
   if (chosen.length === count && left.every((picture) => chosen.includes(picture))) return rest(chosen);
+  // `四张都要，主卧出两张`
+  if (count === atHand.length && about.some((part) => part.count === count && !names(part.meant))) return UNEVEN;
   if (count === atHand.length) return unclear(`你提到的是 ${count} 张，其中只有 ${pictures.length} 张符合你的说法。`);
   const most = count > MOST_PICTURES ? `一次最多 ${MOST_PICTURES} 张。` : '';
   return {
@@ -203,7 +209,8 @@ function eachOf(
     const text = `要从 ${pictures.length} 张图片里的哪一张出图？请说明是第几张；要都出，可以说「每张出一张」。`;
     return { error: '图片不明确', text };
   }
-  return each <= MOST_OF_EACH ? each : unclear(`每张图片一次最多出 ${MOST_OF_EACH} 张，你提到的是 ${each} 张。`);
+  const text = `每张图片一次最多出 ${MOST_OF_EACH} 张，你提到的是 ${each} 张。要出几张？`;
+  return each <= MOST_OF_EACH ? each : { error: '张数不明确', text };
 }
 
 function joined(all: readonly Places[]): Places {
