@@ -18,6 +18,7 @@ import { createTextToImageNode } from '../../generation/generator/create-generat
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
+import { storedContext } from '../../generation/results/generation-context';
 import { startGeneration } from '../../generation/start-generation';
 import { putPhotograph } from '../../generation/test-photographs';
 import { readCosts } from '../../orders/log/generation-log';
@@ -251,6 +252,7 @@ for (const type of ['soft', 'layout']) {
     create: { label: type },
     open: ({ vdId }) => opened.push(vdId),
     work: {
+      ahead: () => (type === 'layout' ? { label: '撰写文案', questions: '整册 1 次' } : {}),
       async step({ vdId }) {
         const isWaiting = type === 'soft' && !confirmed.soft;
         const message = isWaiting ? '软装已提取，等待人工确认' : '已完成';
@@ -448,6 +450,17 @@ test('nothing is bought uncounted: neither the words of a book, nor what is merg
   expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('按 Q 展开'), 0]);
 });
 
+test('a workflow with a book says how often a model is asked for its words', async () => {
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  await putSelected(1);
+  await say('做成方案册');
+  button('放到画布').click();
+  await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
+  setSelection(canvasNodes().filter(({ vdType }) => vdType === 'layout'));
+  await say('运行选中的工作流');
+  expect(details()).toMatchObject({ 撰写文案: '最多提问：整册 1 次' });
+});
+
 test('photographs that are merged into a card are counted and rendered with the generator that they feed', async () => {
   await putSelected(2);
   const photographs = canvasNodes();
@@ -528,6 +541,12 @@ test('what is ordered once more begins with what was made last', async () => {
   expect(await made('改成黄昏', 3)).toMatch(/侘寂.*黄昏/);
   await made('风格换成奶油风，其他不变', 4);
   expect(details()).toMatchObject({ 风格: '奶油风', 时段天气: '黄昏 · 暖光' });
+  const results = canvasNodes().filter(storedContext);
+  setSelection(results);
+  toggleCollapseSelection();
+  expect(results.map(({ vdId }) => nodeById(vdId))).toEqual(results.map(() => undefined));
+  setSelection(canvasNodes().filter(({ vdId }) => vdId === 'photo 0'));
+  expect(await made('再来一张', 5)).toMatch(/奶油.*黄昏/);
   // Whoever says nothing of it begins with the recipe.
   localStorage.setItem('vd_copilot_mode', 'confirm');
   await say('渲染这张');

@@ -7,7 +7,7 @@ import { mergedInputs } from '../../generation/runs/merged-inputs';
 import type { Unclear } from '../intents/order-for';
 import { type WorkflowNodeDescriptor, workflowNodeDescriptor } from '../workflows/steps';
 import { newPlan } from './new-plan';
-import type { Plan } from './plan';
+import type { Detail, Plan } from './plan';
 import { ALL_THERE, picturesToCome, runNodes } from './run-nodes';
 
 /** What is missing of the selected nodes. */
@@ -39,6 +39,7 @@ export function workflowPlan(): Plan | Unclear {
         ['人工关卡', manual ? `${manual} 个` : '无'],
         ['执行方式', manual ? '运行到人工节点后暂停' : '按依赖顺序自动运行'],
         ['将生成', `${picturesToCome(ids)} 张图片（已完成的不再购买）`],
+        ...now.flatMap(({ label, questions }): Detail[] => (questions ? [[label, `最多提问：${questions}`]] : [])),
       ];
     },
     notes: () => awaitedBy(stepsOf(ids)),
@@ -53,7 +54,7 @@ export function workflowPlan(): Plan | Unclear {
   });
 }
 
-type Step = Pick<WorkflowNodeDescriptor, 'label' | 'executionMode' | 'manualReason'>;
+type Step = Pick<WorkflowNodeDescriptor, 'label' | 'executionMode' | 'manualReason' | 'questions'>;
 
 /** What these nodes would do now, carried out together. */
 function stepsOf(ids: readonly string[]): Step[] {

@@ -15,6 +15,8 @@ export interface WorkflowNodeDescriptor extends DagNode {
   requiresReview?: boolean;
   /** How many pictures it orders. */
   pictures: number;
+  /** How often it asks a model for words. */
+  questions?: string;
 }
 
 export interface StepOptions extends StepWishes {
@@ -50,7 +52,7 @@ export function picturesAhead(ids: readonly string[], wishes?: StepWishes): numb
 function describeStep(node: CanvasNode, wishes?: StepWishes): WorkflowNodeDescriptor {
   const { vdId: id, vdType: type, vdLabel, vdToolKind: toolKind } = node;
   const work = nodeKind(type)?.work;
-  const { label, awaits, isReviewed, pictures = 0 } = work?.ahead?.(node, wishes) ?? {};
+  const { label, awaits, isReviewed, pictures = 0, questions } = work?.ahead?.(node, wishes) ?? {};
   return {
     id,
     type,
@@ -60,6 +62,7 @@ function describeStep(node: CanvasNode, wishes?: StepWishes): WorkflowNodeDescri
     ...(toolKind && { toolKind }),
     ...(isReviewed && { requiresReview: true }),
     pictures: awaits ? 0 : pictures,
+    ...(questions && { questions }),
   };
 }
 

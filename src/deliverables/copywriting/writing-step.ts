@@ -15,7 +15,10 @@ const OF_FURNISHING = '以软装选品与空间材质为线索，整理材质、
 /** In a workflow, a book gets its words. */
 export const WRITING_STEP: NodeKind<LayoutNode>['work'] = {
   step: writeWords,
-  ahead: () => ({ label: '撰写整册文案' }),
+  ahead(card) {
+    const label = '撰写整册文案';
+    return isWritten(presentLayout(card)) ? { label } : { label, questions: '整册 1 次，每页图片 1 次' };
+  },
 };
 
 async function writeWords(card: LayoutNode, { goesOn, anew }: StepWishes = {}): Promise<WorkOutcome> {
