@@ -130,6 +130,8 @@ function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   const order = taskIn(signs);
   if (!order) return /[过障]/.test(signs) ? 'told' : 'plain';
   const { task, verb, before, after } = order;
+  // What a client wants is a wish for what is ordered with it: `客户要夜景，渲染吧`.
+  if (/^人要[号房图的数]*貌[图的数貌]*$/.test(signs)) return 'asked';
   if (/不[再续全这号房图选的]*$/.test(before) || /^了?[不停外]了?$/.test(after)) return 'refused';
   if (task !== 'mark' && (onlyNames(order, text) || onlyTells(order, text))) return 'told';
   if (/生/.test(signs) && !/[渲提排圈跑]/.test(verb)) return 'plain';

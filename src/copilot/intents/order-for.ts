@@ -67,8 +67,12 @@ export function orderFor<Picture extends PictureAtHand>(
   // Once it is said what is to be done with which ones, others are only spoken of.
   const isNamed = orders.some(({ signs, meant, count }) => names(meant) || /全/.test(signs) || count > 1);
   const isOne = orders.some(({ count }) => count === 1);
+  // `客厅很好看，渲染厨房`
+  const isRemark = ({ signs }: Clause) => /[过了未障人误]/.test(signs) && !/要/.test(signs);
   const about = parts.filter(
-    (part) => orders.includes(part) || !part.unheard || (!isNamed && (task === 'render' || isOne)),
+    (part) =>
+      orders.includes(part) ||
+      (isNamed ? !part.unheard && !isRemark(part) : !part.unheard || task === 'render' || isOne),
   );
   const pictures = picturesOf(about, request, atHand, selectedIds);
   if (isUnclear(pictures)) return pictures;
@@ -95,9 +99,17 @@ function picturesOf<Picture extends PictureAtHand>(
   // `客厅渲过了，把其他的渲一下`
   const isRest = orders.some(({ signs, meant }) => /余/.test(signs) && !names(meant));
   if (isRest && orders.some(({ meant }) => names(meant))) return UNEVEN;
-  const isDone = ({ mood, task }: Clause) => mood === 'told' && !!task;
+  const isOfAll = orders.some(({ signs }) => /[余全]/.test(signs));
+  const isDone = ({ mood, task, signs }: Clause) =>
+    isOfAll && ((mood === 'told' && !!task) || /^[号房的图]+做?了$/.test(signs));
   const but = joined(said.flatMap((part) => (isRest || isDone(part) ? [part.out, part.meant] : part.out)));
-  const meant = isRest ? joined([]) : joined(about.map((part) => part.meant));
+  const wanted = joined(about.map((part) => part.meant));
+  // `客厅改好了，渲染吧`
+  const before = isOfAll ? 0 : said.findIndex((part) => orders.includes(part));
+  const spokenOf = joined(
+    said.slice(0, before).flatMap(({ mood, meant: each }) => (/refused|later/.test(mood) ? [] : each)),
+  );
+  const meant = isRest ? joined([]) : names(wanted) ? wanted : spokenOf;
   // `保留吊顶，其余渲成现代风` is of the rest of the room.
   const isOfRoom = atHand.length === 1 || said.some(({ signs }) => /留/.test(signs));
   if (isRest && !names(but) && !isOfRoom) return unclear('不清楚剩下的是哪几张。');
