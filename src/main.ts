@@ -2,7 +2,13 @@ import { ASSET_PICTURES, ASSET_PREVIEWS } from './contract/library';
 import { RECEIVED } from './contract/services';
 import { RELEASE_PICTURES } from './contract/updates';
 import { registerCopilotRequests } from './copilot/main';
-import { flushTaobaoLogin, registerDeliverableRequests, TAOBAO_QUIT_FLUSH_TIMEOUT_MS } from './deliverables/main';
+import {
+  bookPageRoute,
+  flushTaobaoLogin,
+  registerDeliverableRequests,
+  TAOBAO_QUIT_FLUSH_TIMEOUT_MS,
+  webPartRoute,
+} from './deliverables/main';
 import { receiveCancels } from './desktop/main/seam';
 import { assetPreviewRoute, registerLibraryRequests } from './library/main';
 import { endLocalRepairs, receivedRoute, registerServiceRequests, removeLeftRepairs } from './providers/main';
@@ -13,7 +19,6 @@ import { registerSupportRequests } from './shell/main/support-requests';
 import { registerWindowRequests } from './shell/main/window-requests';
 import {
   assetRoute,
-  bookPageRoute,
   pictureRoute,
   prepareFileThread,
   registerStorageRequests,
@@ -22,7 +27,6 @@ import {
   startCanvasMaintenance,
   thumbnailRoute,
   uploadRoute,
-  webPartRoute,
 } from './storage/main';
 import { endUpdates, registerUpdateRequests, releasePictureRoute, startUpdateService } from './update-service/main';
 

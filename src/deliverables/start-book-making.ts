@@ -1,5 +1,5 @@
 import { publishOnCanvas } from '../shell/publishing';
-import { registerBookExport } from '../storage/export/book-export';
+import { registerBookExport } from '../storage/export/selected-book';
 import { openLayoutEditor, openLayoutEditorById } from './book-editor/open-editor';
 import { exportLayoutPdf, exportLayoutWeb } from './book-export/export-book';
 import { registerBookEditor } from './books/card/opening';

@@ -3,8 +3,6 @@ import { addressOf } from '../providers/engine-configs';
 import { cancelled, EngineError } from '../providers/engine-error';
 import { engineOf } from '../providers/registry/engines';
 import type { PaidWaiting } from '../providers/requests/answers';
-import { generate } from '../providers/requests/generate';
-import type { GenerateOptions } from '../providers/requests/generate-options';
 import { noteTurn } from './orders';
 
 /** After it was asked too often, an engine is left alone for so many milliseconds, then for twice as long, up to the most. */
@@ -39,11 +37,6 @@ interface Queue {
 }
 
 const queues = new Map<string, Queue>();
-
-/** Has an engine make a picture, in its turn. */
-export function askPatiently(engine: string, options: GenerateOptions): Promise<string> {
-  return inTurn(engine, options, () => generate(engine, options));
-}
 
 /**
  * Asks an engine's service for something, whatever `ask` wants of it; that fails with an `EngineError`. Asked too often, or

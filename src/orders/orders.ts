@@ -61,6 +61,9 @@ interface Begun {
 /** Those that somebody on this page waits for. */
 const awaited = new Map<DeliveryId, Order>();
 
+/** Those that are to be given later on. */
+const ahead = new Set<DeliveryId>();
+
 const begun = new Map<DeliveryId, Begun>();
 
 const unattended = followersOf<[Unattended]>('the pictures that nobody waits for');
@@ -163,6 +166,19 @@ async function note({ id, order }: Left, { isUnsent = false } = {}): Promise<voi
   );
 }
 
+/**
+ * Takes note of a picture that is to be ordered later: after a crash, the user learns that it was not. The answered function
+ * ends that.
+ */
+export function noteAhead(scope: ProjectScope, plans: Pick<Order, 'image' | 'card' | 'recipe'>): () => void {
+  const id = newImageId();
+  ahead.add(id);
+  const noted = note({ id, order: { ...orderedFor(scope), ...plans } }, { isUnsent: true });
+  return () => {
+    if (ahead.delete(id)) void noted.then(() => forgetOrder(id));
+  };
+}
+
 /** An order waits for its turn, or that has come: after a crash, the user learns what may have been paid. */
 export async function noteTurn(id: DeliveryId, isUnsent: boolean): Promise<void> {
   const noted = awaited.get(id);
@@ -201,9 +217,9 @@ export function hasWaiting(id: DeliveryId): boolean {
   return begun.get(id)?.isWhole === false;
 }
 
-/** Whether somebody on this page waits for an order, and brings what it has made. */
+/** Whether somebody on this page waits for an order, and brings what it has made, or is about to give it. */
 export function isAwaited(id: DeliveryId): boolean {
-  return awaited.has(id);
+  return awaited.has(id) || ahead.has(id);
 }
 
 /**

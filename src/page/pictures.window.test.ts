@@ -37,7 +37,8 @@ import { areaMaskDataURL } from '../tools/inpainting/area-mask';
 import { isMarkNode } from '../tools/marking/cameras';
 import { markDrawing } from '../tools/marking/mark-tool';
 import { startTools } from '../tools/start-tools';
-import { isToolNode, sourceOf } from '../tools/tool-node';
+import { isToolNode } from '../tools/tool-node';
+import { sourceOf } from '../tools/tool-source';
 
 openTestNodes();
 startGeneration();

@@ -18,7 +18,8 @@ import { contains } from '../canvas/stage/view/boxes';
 import { MARGIN, PICTURE_WIDTH } from './card/measures';
 import { openToolFromNode } from './card/opening';
 import { buildToolCard, describeTool, toolFields } from './card/tool-card';
-import { sourceOf, type ToolNode } from './tool-node';
+import type { ToolNode } from './tool-node';
+import { sourceOf } from './tool-source';
 import { BY_HAND, toolEditor, toolOf } from './tools';
 
 /** Something that is done to a picture, on a card that shows it. */

@@ -338,8 +338,8 @@ interface StepAhead {
   isReviewed?: boolean;
   /** How many pictures it orders. */
   pictures?: number;
-  /** How often it asks a model for words, for the user to read; nobody may know yet how much there will be to write of. */
-  questions?: string;
+  /** How often it asks a model for words, at most. */
+  questions?: number;
 }
 
 /** What a kind's nodes do for the user. */

@@ -11,7 +11,7 @@ import { changeProject, scopeOf } from '../../canvas/stage/project-scope';
 import { fastVisualNodeRect, isWithin } from '../../canvas/stage/view/boxes';
 import { besidePanel, seenWorld } from '../../canvas/stage/view/on-screen';
 import { hands } from '../../canvas/test-hands';
-import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
+import { openFreshProject, openProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
 import { changeParams } from '../../generation/controls/edits';
 import { createTextToImageNode } from '../../generation/generator/create-generator';
@@ -30,7 +30,8 @@ import { contextPictures } from '../context/image-context';
 import { bringConversationsAlong } from '../conversation/stored-conversations';
 import { startPanel } from './panel';
 
-const engine = openTestEngine(openTestNodes());
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
 startGeneration();
 startReplies();
 const launcher = { button: document.createElement('button'), setOpen: vi.fn(), setBusy: vi.fn() };
@@ -228,6 +229,23 @@ test('what has failed is told with its reason, and made on request; the next ord
   expect(details().上下文图片).toBe('2 张');
 });
 
+test('only pictures are enlarged again that have failed', async () => {
+  await putSelected(2);
+  saveConfig('runninghub', { apiKey: 'any' });
+  const asked: unknown[] = [];
+  answers['runninghub:upscale'] = (order) =>
+    asked.push(order) === 2
+      ? { ok: false, message: '余额不足' }
+      : { ok: true, urls: [pictureURL(120, 80)], taskId: '1', resolution: '4k' };
+  await say('把这些图放大到4K');
+  await vi.waitFor(() => expect(details().放大数量).toBe('2 张'));
+  button('确认运行').click();
+  await vi.waitFor(() => expect(status()).toContain('失败 1 张'));
+  button('继续').click();
+  await vi.waitFor(() => expect(status()).toBe('高清放大完成 · 1 张'));
+  expect(asked.length).toBe(3);
+});
+
 test('pictures that have changed since are not sent', async () => {
   await putSelected(2);
   await say('把这些图放大到4K');
@@ -252,7 +270,6 @@ for (const type of ['soft', 'layout']) {
     create: { label: type },
     open: ({ vdId }) => opened.push(vdId),
     work: {
-      ahead: () => (type === 'layout' ? { label: '撰写文案', questions: '整册 1 次' } : {}),
       async step({ vdId }) {
         const isWaiting = type === 'soft' && !confirmed.soft;
         const message = isWaiting ? '软装已提取，等待人工确认' : '已完成';
@@ -441,6 +458,7 @@ test('nothing is bought uncounted: neither the words of a book, nor what is merg
   await putSelected(2);
   await say('做成方案册');
   expect(details()).toMatchObject({ 效果图: '2 张', 文案模型: expect.stringContaining('最多提问 2 次') });
+  expect(button('确认运行').textContent).toContain('提问 2 次');
   await say('渲染');
   button('放到画布').click();
   await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
@@ -448,17 +466,6 @@ test('nothing is bought uncounted: neither the words of a book, nor what is merg
   toggleCollapseSelection();
   await say('运行选中的工作流');
   expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('按 Q 展开'), 0]);
-});
-
-test('a workflow with a book says how often a model is asked for its words', async () => {
-  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
-  await putSelected(1);
-  await say('做成方案册');
-  button('放到画布').click();
-  await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
-  setSelection(canvasNodes().filter(({ vdType }) => vdType === 'layout'));
-  await say('运行选中的工作流');
-  expect(details()).toMatchObject({ 撰写文案: '最多提问：整册 1 次' });
 });
 
 test('photographs that are merged into a card are counted and rendered with the generator that they feed', async () => {

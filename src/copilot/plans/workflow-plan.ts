@@ -7,8 +7,8 @@ import { mergedInputs } from '../../generation/runs/merged-inputs';
 import type { Unclear } from '../intents/order-for';
 import { type WorkflowNodeDescriptor, workflowNodeDescriptor } from '../workflows/steps';
 import { newPlan } from './new-plan';
-import type { Detail, Plan } from './plan';
-import { ALL_THERE, picturesToCome, runNodes } from './run-nodes';
+import type { Plan } from './plan';
+import { ALL_THERE, picturesToCome, questionsToCome, runNodes } from './run-nodes';
 
 /** What is missing of the selected nodes. */
 export function workflowPlan(): Plan | Unclear {
@@ -39,12 +39,12 @@ export function workflowPlan(): Plan | Unclear {
         ['人工关卡', manual ? `${manual} 个` : '无'],
         ['执行方式', manual ? '运行到人工节点后暂停' : '按依赖顺序自动运行'],
         ['将生成', `${picturesToCome(ids)} 张图片（已完成的不再购买）`],
-        ...now.flatMap(({ label, questions }): Detail[] => (questions ? [[label, `最多提问：${questions}`]] : [])),
       ];
     },
     notes: () => awaitedBy(stepsOf(ids)),
     missing: () => null,
     toBuy: () => picturesToCome(ids),
+    toAsk: () => questionsToCome(ids),
     async carryOut(run) {
       const isDone = hasAll(ids);
       const ending = await runNodes({ ...run, nodeIds: ids }, 'workflow');
@@ -54,7 +54,7 @@ export function workflowPlan(): Plan | Unclear {
   });
 }
 
-type Step = Pick<WorkflowNodeDescriptor, 'label' | 'executionMode' | 'manualReason' | 'questions'>;
+type Step = Pick<WorkflowNodeDescriptor, 'label' | 'executionMode' | 'manualReason'>;
 
 /** What these nodes would do now, carried out together. */
 function stepsOf(ids: readonly string[]): Step[] {

@@ -15,8 +15,8 @@ export interface WorkflowNodeDescriptor extends DagNode {
   requiresReview?: boolean;
   /** How many pictures it orders. */
   pictures: number;
-  /** How often it asks a model for words. */
-  questions?: string;
+  /** How often it asks a model for words, at most. */
+  questions: number;
 }
 
 export interface StepOptions extends StepWishes {
@@ -45,14 +45,23 @@ export function workflowNodeDescriptor(id: string, wishes?: StepWishes): Workflo
 
 /** How many pictures these nodes order when they are run together. */
 export function picturesAhead(ids: readonly string[], wishes?: StepWishes): number {
+  return sumAhead('pictures', ids, wishes);
+}
+
+/** The same for questions. */
+export function questionsAhead(ids: readonly string[], wishes?: StepWishes): number {
+  return sumAhead('questions', ids, wishes);
+}
+
+function sumAhead(what: 'pictures' | 'questions', ids: readonly string[], wishes?: StepWishes): number {
   const along = new Set(ids);
-  return [...along].reduce((sum, id) => sum + (workflowNodeDescriptor(id, { ...wishes, along })?.pictures ?? 0), 0);
+  return [...along].reduce((sum, id) => sum + (workflowNodeDescriptor(id, { ...wishes, along })?.[what] ?? 0), 0);
 }
 
 function describeStep(node: CanvasNode, wishes?: StepWishes): WorkflowNodeDescriptor {
   const { vdId: id, vdType: type, vdLabel, vdToolKind: toolKind } = node;
   const work = nodeKind(type)?.work;
-  const { label, awaits, isReviewed, pictures = 0, questions } = work?.ahead?.(node, wishes) ?? {};
+  const { label, awaits, isReviewed, pictures = 0, questions = 0 } = work?.ahead?.(node, wishes) ?? {};
   return {
     id,
     type,
@@ -62,7 +71,7 @@ function describeStep(node: CanvasNode, wishes?: StepWishes): WorkflowNodeDescri
     ...(toolKind && { toolKind }),
     ...(isReviewed && { requiresReview: true }),
     pictures: awaits ? 0 : pictures,
-    ...(questions && { questions }),
+    questions: awaits ? 0 : questions,
   };
 }
 

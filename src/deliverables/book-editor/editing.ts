@@ -1,19 +1,19 @@
-import { changeFields } from '../../canvas/editing/history/fields';
-import { followMutations } from '../../canvas/stage/after-mutation';
+import { isSame } from '../../canvas/editing/writing/merged';
+import { afterMutation, followMutations } from '../../canvas/stage/after-mutation';
 import { nodeNow } from '../../canvas/stage/node-list';
-import { cancelNodeWork, followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
+import { cancelNodeWork, followNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { clamp } from '../../contract/numbers';
-import { asRecord, isRecord } from '../../contract/plain';
 import type { VisionTarget } from '../../providers/vision';
+import { rewriteBook } from '../books/card/book-step';
 import { bookName, showPage } from '../books/card/layout-card';
 import type { LayoutNode } from '../books/card/layout-node';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../books/config/layout-config';
 import { type Book, presentLayout, takeBook } from '../books/plan/book';
-import { type PageWords, setLayoutPageCopy, withItems } from '../books/plan/page-copy';
-import { type LayoutPage, layoutMediaPages, layoutPagePlan } from '../books/plan/page-plan';
+import { mergedBook } from '../books/plan/merged-book';
+import { type PageWords, setLayoutPageCopy, withItems, wordsAmongAll } from '../books/plan/page-copy';
+import { type LayoutPage, layoutPagePlan } from '../books/plan/page-plan';
 import { generateLayoutBookCopy, isWritingCopy } from '../copywriting/write-book';
-import { type FirstPicture, followWrittenCopy, isSamePicture, withCopy, writtenFor } from '../copywriting/written';
 import { softVisionTarget } from '../furnishing/vision-choices';
 
 type Tone = 'hint' | 'done' | 'failed';
@@ -40,19 +40,11 @@ export interface BookEditing {
   write(): Promise<void>;
 }
 
-/** What is kept of an editor until its node has it. */
-interface Draft {
-  layout: LayoutConfig;
-  /** The texts that a model was still to write: they reach the node by themselves. Null stands for what the book is about. */
-  awaited: (FirstPicture | null)[];
-}
-
 /** `draw` is called whenever there is something else to see, `changed` after each change of the book. */
 export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; changed(): void }) {
   const { vdId: nodeId } = node;
   const live = () => nodeNow(node);
   let layout = presentLayout(node);
-  let awaited: Draft['awaited'] = [];
   let page = node.vdLayoutDesiredPage;
   let told: BookEditing['told'] = { words: '', tone: 'hint' };
   let isOpen = true;
@@ -127,6 +119,8 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       draw();
     },
     async write() {
+      // A double click is one press.
+      if (hadJustTurned(live(), performance.now())) return;
       if (editing.isWriting) {
         cancelNodeWork(nodeId);
         return;
@@ -136,20 +130,21 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
         tell('没有可用的视觉模型，请先完成引擎设置。', 'failed');
         return;
       }
-      const pages = layoutMediaPages(layout).flatMap(({ items: [first] }) => first ?? []);
-      awaited = [null, ...pages.map(({ sourceNodeId, src }) => ({ sourceNodeId, src }))];
-      take(layout);
+      putWords();
       const { ending, failed, message } = await generateLayoutBookCopy(live(), target, { layout });
-      awaited = [];
       tell(message, ending === 'made' && !failed ? 'done' : 'failed');
     },
   };
 
-  const unfollowCopy = followWrittenCopy((place, copy) => {
-    if (place.bookId !== nodeId) return;
-    awaited = awaited.filter((each) => !isAwaited(each, place.picture));
-    take(withCopy(layout, place, copy));
-  });
+  /** The node has the user's words before others take their place: those stay where none come, and an undo finds them. */
+  function putWords(): void {
+    const shown = presentLayout(live());
+    const edited = { ...shown, concept: layout.concept, pageCopy: wordsAmongAll(shown, layout) };
+    if (isSame(edited, shown)) return;
+    rewriteBook(live(), mergedBook(shown, edited, live().vdLayout));
+    afterMutation();
+  }
+
   const unfollowWork = followNodeWork((work) => work.nodeId === nodeId && draw());
   // Furnishing can be found, and pictures made, while the book is being edited.
   const unfollowCanvas = followMutations('overlays', () => {
@@ -159,41 +154,24 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
 
   return {
     editing,
-    content: (): Draft => ({ layout, awaited }),
-    held: (): Draft => ({ layout: presentLayout(live()), awaited }),
-    resume(content: unknown) {
-      const left = asRecord(content);
-      const now = live().vdLayout;
-      const pictures = Array.isArray(left.awaited) ? left.awaited : [];
-      let resumed = storedLayoutConfig(left.layout);
-      for (const each of pictures) {
-        const picture = isRecord(each)
-          ? { sourceNodeId: textOr(each.sourceNodeId), src: textOr(each.src) ?? '' }
-          : undefined;
-        const copy = writtenFor(now, picture);
-        if (copy) resumed = withCopy(resumed, { picture }, copy);
-      }
-      take(resumed);
-    },
+    content: () => layout,
+    held: () => presentLayout(live()),
+    read: storedLayoutConfig,
+    take,
+    merge: mergedBook,
     save() {
       const message = '版式输出已更新';
-      if (JSON.stringify(layout) === JSON.stringify(presentLayout(live()))) say(message);
-      else changeFields<LayoutNode>(live(), { vdLayout: layout }, message);
+      if (isSame(layout, presentLayout(live()))) say(message);
+      else {
+        rewriteBook(live(), layout);
+        afterMutation(message);
+      }
       showPage(live(), editing.page);
     },
     end() {
       isOpen = false;
-      unfollowCopy();
       unfollowWork();
       unfollowCanvas();
     },
   };
-}
-
-function isAwaited(each: FirstPicture | null, picture: FirstPicture | undefined): boolean {
-  return each && picture ? isSamePicture(each, picture) : !each && !picture;
-}
-
-function textOr(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined;
 }

@@ -90,8 +90,7 @@ export function openLayoutEditor(node: CanvasNode | null | undefined): void {
       void guarded(() => preview.show(editing.book, editing.page));
     }
 
-    const { content, held, resume, save: write } = state;
-    return { content, held, resume, save: write, close: shell.close };
+    return { ...state, close: shell.close };
   });
 }
 

@@ -181,12 +181,14 @@ function writer(editing: BookEditing): TemplateResult {
 }
 
 function pictureRow(
-  { layout, isWriting, move, remove }: BookEditing,
+  { layout, book, isWriting, move, remove }: BookEditing,
   item: LayoutItem,
   place: number,
   picture: HTMLCanvasElement,
 ): TemplateResult {
-  const name = captionOf(item) || '效果图';
+  // As the pages call it now.
+  const seen = book.layout.items[place] ?? item;
+  const name = captionOf(seen) || '效果图';
   const act = (label: string, glyph: 'up' | 'down' | 'close', run: () => void, isOff = false) => html`
     <button
       class="icon-button"
@@ -200,7 +202,7 @@ function pictureRow(
   return html`
     <li>
       ${picture}
-      <span><b>${place + 1}. ${name}</b>${item.room && item.room !== name ? html`<small>${item.room}</small>` : nothing}</span>
+      <span><b>${place + 1}. ${name}</b>${seen.room && seen.room !== name ? html`<small>${seen.room}</small>` : nothing}</span>
       ${act('上移', 'up', () => move(item, -1), place === 0)}
       ${act('下移', 'down', () => move(item, 1), place === layout.items.length - 1)}
       ${act('移出画册', 'close', () => remove(item))}

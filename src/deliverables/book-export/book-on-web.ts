@@ -1,7 +1,6 @@
 import serif from '@fontsource/noto-serif-sc/files/noto-serif-sc-chinese-simplified-900-normal.woff2?url';
 import { imageSizeFromDataURLHeader } from '../../providers/pictures/image-size';
 import { asDataURL } from '../../shell/workers/off-screen';
-import type { SendAhead } from '../../storage/export/save-web-page';
 import { captionOf } from '../books/config/items';
 import type { LayoutItem } from '../books/config/layout-config';
 import { layoutStyleMeta } from '../books/config/styles';
@@ -10,10 +9,12 @@ import { studioName, today } from '../books/pages/frame';
 import { priceOf, surfaceOf } from '../books/pages/furnishing-pages';
 import { bookPictureURL } from '../books/pages/picture-url';
 import { layoutConceptParagraphs } from '../books/pages/type';
-import type { Book, BookPicture } from '../books/plan/book';
+import type { Book } from '../books/plan/book';
+import type { BookPicture } from '../books/plan/book-picture';
 import { defaultLayoutPageCopy, hasPageCopy, layoutPageCopy, sharedRooms } from '../books/plan/page-copy';
 import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
 import { SOFT_TITLE, type SoftConfig, type SoftItem } from '../furnishing/items';
+import type { SendAhead } from './save-web-page';
 import { type WebItem, type WebList, type WebPicture, type WebRoom, webPage } from './web/page';
 
 /** The most pixels on the longer side: of a rendering, and of what shows a piece of furnishing. */
@@ -38,7 +39,7 @@ export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<
   for (const [place, item] of layout.items.entries()) {
     const picture = await read(book, book.pictures.get(item), EDGE, reading);
     const marks = book.pictures.get(item)?.marks;
-    pictures.set(item, { ...picture, caption: captionOf(item) || '效果图', place: place + 1, marks });
+    pictures.set(item, { ...picture, caption: captionOf(item), place: place + 1, marks });
   }
   const lists: WebList[] = [];
   for (const soft of softs) lists.push(await listOf(soft, book, reading));
@@ -52,6 +53,7 @@ export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<
     hero: [...pictures.values()].find(({ url }) => url),
     rooms: roomsOf(book, pictures),
     lists,
+    mark: layout.studio.trim() || '岚筑 VIRDA',
     imprint: studioName(layout.studio),
     date: today(),
   });

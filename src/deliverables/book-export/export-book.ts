@@ -2,9 +2,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { request } from '../../desktop/seam';
 import { askAppConfirm } from '../../shell/dialogs';
 import { asDataURL } from '../../shell/workers/off-screen';
-import { printBook } from '../../storage/export/print-book';
 import { type ExportProgress, withProgress } from '../../storage/export/progress';
-import { saveWebPage } from '../../storage/export/save-web-page';
 import { takeResults } from '../books/card/connected-items';
 import { isLayoutNode } from '../books/card/layout-node';
 import type { LayoutConfig } from '../books/config/layout-config';
@@ -12,6 +10,8 @@ import { layoutPageFile } from '../books/pages/page-files';
 import { type Book, takeBook } from '../books/plan/book';
 import { type LayoutPage, layoutPageDimensions, layoutPagePlan } from '../books/plan/page-plan';
 import { buildLayoutWebHTML } from './book-on-web';
+import { printBook } from './print-book';
+import { saveWebPage } from './save-web-page';
 
 /** How many pixels are printed for each unit of a page: enough for the smallest letters. */
 const SHARPNESS = 2;

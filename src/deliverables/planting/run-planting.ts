@@ -21,7 +21,7 @@ import type { Placed } from '../../orders/order';
 import { isAwaited, ordersFor } from '../../orders/orders';
 import type { PictureTask } from '../../orders/runs/make-picture';
 import { runOrders } from '../../orders/runs/run-orders';
-import { missingWords } from '../../orders/runs/tally';
+import { missingWords, stillToCome } from '../../orders/runs/tally';
 import { Undelivered } from '../../orders/undelivered';
 import { shrinkDataUrlForUpload } from '../../providers/pictures/upload';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
@@ -159,13 +159,16 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
     words: {
       going: () => now,
       ended(tally, isCancelled) {
-        const { made, failed, total, reasons } = tally;
+        const { made, failed, total, reasons, dropped } = tally;
+        const left = stillToCome(tally);
         if (!made.length && failed === total) return [...reasons][0] ?? '';
         return joined(
           isCancelled && '已停止',
           made.length > 0 && `软装植入完成 · ${made.length} 件`,
           failed > 0 && `失败 ${failed} 件`,
-          ...missingWords(tally),
+          ...missingWords({ ...tally, dropped: 0 }),
+          dropped > 0 && `清单或空间图已更改，${dropped} 件没有生成`,
+          left > 0 && `还有 ${left} 件没有生成`,
         );
       },
       failed: '植入失败',

@@ -282,3 +282,23 @@ test('what goes on from pictures that are still to be made is announced and orde
   for (const each of both) await runGeneratorNode(each, [], { goesOn: true });
   expect(engine.calls).toHaveLength(12);
 });
+
+test('after a crash, pictures whose turn had not come are told of, and made by their cards', async () => {
+  const generator = await putGenerator(1, { concurrency: 1, batch: 3 });
+  const unsent = () => [...engine.kept.values()].filter(({ isUnsent }) => isUnsent);
+  let left: Partial<Delivery>[] = [];
+  engine.fates = [
+    async () => {
+      left = unsent().map((each) => ({ ...each }));
+      return picture(1);
+    },
+  ];
+  await runGeneratorNode(generator);
+  await vi.waitFor(() => expect(unsent()).toEqual([]));
+  for (const [place, each] of left.entries()) engine.kept.set(`left ${place}`, each);
+  dispatchEvent(new Event('project-ready'));
+  await vi.waitFor(() => expect(errors().length).toBe(2));
+  expect(errors().every(({ vdError }) => vdError.includes('还没有下单，没有计费'))).toBe(true);
+  await retryErrorNodes(errors());
+  expect([engine.calls.length, errors(), results().length]).toEqual([5, [], 5]);
+});

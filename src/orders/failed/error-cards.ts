@@ -73,14 +73,6 @@ export async function placeErrorCard(
   return id;
 }
 
-/**
- * A source is asked again: what it has failed to make is told no more. A picture that has been paid for can still be had by
- * its card, which stays.
- */
-export function clearErrorCardsForSource(sourceId: string): void {
-  removeErrorCards((card) => card.vdSourceId === sourceId && !card.vdOrderId);
-}
-
 /** Where a card can stand for pictures that have not come when others have, which lie from there on. */
 export function placeBeside(scope: ProjectScope, box: Box): Box {
   return { ...box, ...(scope.isOpen() ? freePlaceAt(box) : { y: box.y + box.height + GAP }) };

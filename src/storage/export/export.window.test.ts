@@ -14,11 +14,11 @@ import { markViewportGesture } from '../../canvas/stage/view/activity';
 import { setView, view } from '../../canvas/stage/view/view';
 import { openTestNodes, pictureURL, toasts } from '../../canvas/test-nodes';
 import { jobsInWords } from '../../shell/lasting-work';
-import { registerBookExport } from './book-export';
 import { type ExportChoices, USUAL_EXPORT } from './choices';
 import { openExportDialog } from './export-dialog';
 import { contentBounds } from './region';
 import { exportPNG, runExport } from './run-export';
+import { registerBookExport } from './selected-book';
 
 /** The settled view asks for textures, and gets them after a gesture; here, the canvas is to show nothing of its own accord. */
 const NEVER = 1_000_000;

@@ -5,13 +5,13 @@ import { cssVar } from '../../canvas/stage/theme-colors';
 import type { Box } from '../../canvas/stage/view/boxes';
 import { zoom } from '../../canvas/stage/view/view';
 import { request } from '../../desktop/seam';
-import { exportBook } from './book-export';
 import { type ExportChoices, USUAL_EXPORT } from './choices';
 import { drawRegion } from './draw-region';
 import { canvasDataURL } from './picture-text';
 import { type ExportProgress, withProgress } from './progress';
 import { pixelsOnScreen, prepareExportQuality } from './quality';
 import { exportRegion, timesToFill } from './region';
+import { exportSelectedBook } from './selected-book';
 import { addWatermark } from './watermark';
 
 /** At this zoom, all that stands on cards can be read. */
@@ -24,7 +24,7 @@ export async function exportPNG(): Promise<void> {
 
 export async function runExport(choices: ExportChoices): Promise<void> {
   if (choices.format === 'pdf') {
-    await exportBook();
+    await exportSelectedBook();
     return;
   }
   const region = exportRegion(choices.range);

@@ -13,8 +13,6 @@ export { prepareFileThread } from './canvas/file-threads';
 export { startCanvasMaintenance } from './canvas/maintenance';
 export { miniature } from './decoding/decoder';
 export { chooseFile, writeChosenFiles } from './export/chosen-file';
-export { bookPageRoute } from './export/pdf';
-export { webPartRoute } from './export/web-page';
 export { imageType } from './file-names';
 export { settleArrivals } from './images/asset-arrivals';
 export {

@@ -7,7 +7,7 @@ import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
 import { lasting } from '../../shell/lasting-work';
-import { saidOfSource, sourceOf } from '../tool-node';
+import { saidOfSource, sourceOf } from '../tool-source';
 import { type AnswerNode, isAnswerNode } from './answer-node';
 import type { AnsweringTool } from './answers';
 import { addTurn } from './conversation';

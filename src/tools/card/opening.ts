@@ -1,6 +1,7 @@
 import { select } from '../../canvas/editing/selection/selection';
 import { say } from '../../canvas/stage/say';
-import { saidOfSource, sourceOf, type ToolNode } from '../tool-node';
+import type { ToolNode } from '../tool-node';
+import { saidOfSource, sourceOf } from '../tool-source';
 import { toolEditor } from '../tools';
 
 /** Opens a tool large, on the picture that its card shows. */

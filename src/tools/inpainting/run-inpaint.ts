@@ -10,7 +10,7 @@ import { isOnPicture } from '../drawing/shapes';
 import type { EditEngine } from '../masked-edit/engines';
 import type { EditRecipe } from '../masked-edit/recipe';
 import { type MaskedEditRequest, maskedEditTask, REPAINTING } from '../masked-edit/run';
-import { saidOfSource, sourceOf } from '../tool-node';
+import { saidOfSource, sourceOf } from '../tool-source';
 import { areaMaskDataURL } from './area-mask';
 import { type InpaintNode, inpaintModelNow } from './inpaint-card';
 

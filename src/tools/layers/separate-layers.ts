@@ -14,7 +14,7 @@ import { seenWorld } from '../../canvas/stage/view/on-screen';
 import { hasKey } from '../../generation/controls/ask-for-key';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { runOrders } from '../../orders/runs/run-orders';
-import { failureWords } from '../../orders/runs/tally';
+import { failureWords, missingWords } from '../../orders/runs/tally';
 import { PROVIDERS } from '../../providers/registry/engines';
 import type { FoundLayers } from '../../providers/requests/layer-answer';
 import { decomposeLayers } from '../../providers/requests/layers';
@@ -89,7 +89,7 @@ export async function runLayerSeparation(node: CanvasNode, again?: Again): Promi
     words: {
       ended(tally, isCancelled) {
         const { length } = tally.made;
-        if (isCancelled) return '已取消图像分层';
+        if (isCancelled) return joined('已取消图像分层', ...missingWords(tally));
         return length ? joined(`图层分解完成：${length} 个图层`, by) : failureWords(tally, '图层分离失败');
       },
       failed: '图层分离失败',

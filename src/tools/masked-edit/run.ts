@@ -13,7 +13,8 @@ import type { Point } from '../../canvas/stage/view/view';
 import type { Placed } from '../../orders/order';
 import type { PictureTask } from '../../orders/runs/make-picture';
 import { type PaidRun, runOrders } from '../../orders/runs/run-orders';
-import { failureWords } from '../../orders/runs/tally';
+import { failureWords, missingWords } from '../../orders/runs/tally';
+import { joined } from '../../shell/texts';
 import { type EditEngine, type EditRoute, editEngine } from './engines';
 import { type MaskedArea, prepareMaskedEdit } from './prepare';
 import type { EditRecipe } from './recipe';
@@ -79,8 +80,10 @@ export async function runMaskedEdit(request: MaskedEditRequest): Promise<StoredE
     },
   });
   saveStatusText(placed ? '局部重绘完成' : request.signal?.aborted ? '已取消局部重绘' : '局部重绘失败', message);
-  request.signal?.throwIfAborted();
-  if (!placed) throw reason ?? new Error(message);
+  if (!placed) {
+    request.signal?.throwIfAborted();
+    throw reason ?? new Error(message);
+  }
   return { ...placed, name: 'name' in placed ? String(placed.name) : mediaNodeSource(placed.node) };
 }
 
@@ -92,7 +95,7 @@ export const REPAINTING = {
   selects: 'first',
   words: {
     ended(tally, isCancelled) {
-      if (isCancelled) return '已取消局部重绘';
+      if (isCancelled) return joined('已取消局部重绘', ...missingWords(tally));
       // The card keeps these words, and they are still true when the picture has come.
       if (tally.waiting.length) return '重绘结果已付费，自动送到画布';
       return tally.made.length ? '重绘结果已放入画布' : failureWords(tally, '重绘失败');

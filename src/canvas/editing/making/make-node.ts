@@ -8,6 +8,7 @@ import { say } from '../../stage/say';
 import { raise } from '../../stage/stacking';
 import { currentRoom } from '../../stage/state-sections';
 import { boundsOf, fastVisualNodeRect } from '../../stage/view/boxes';
+import { moveIntoView } from '../../stage/view/fitting';
 import { freePlaceAt, isTaken, toolNodePlacement } from '../../stage/view/free-place';
 import { clampGraphNodeWorld } from '../../stage/view/on-screen';
 import { centerWorld, type Point } from '../../stage/view/view';
@@ -67,6 +68,8 @@ export function makeNode<Live extends CanvasNode>(
   commitCreationCapture(capture, step);
   if (!isLeft) select(node);
   if (message !== undefined && nodeKind(type)?.panel) revealPersistentNodePanelIfClipped(node);
+  // Where it would have covered something in view, it lies beyond the edge.
+  else if (message !== undefined && wanted.at) moveIntoView(node);
   return node;
 }
 

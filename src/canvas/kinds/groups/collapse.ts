@@ -14,8 +14,7 @@ import { say } from '../../stage/say';
 import { selection } from '../../stage/selection';
 import { raise } from '../../stage/stacking';
 import { fastVisualNodeRect, sharedBox } from '../../stage/view/boxes';
-import { focusCanvasNode } from '../../stage/view/fitting';
-import { seenWorld } from '../../stage/view/on-screen';
+import { moveIntoView } from '../../stage/view/fitting';
 import { exchangeSide, pushExchange } from './exchange';
 import { expandCollapsedCard } from './expand';
 import { findFreeWorldSpot } from './free-spot';
@@ -84,6 +83,6 @@ function collapseSelectionToCard(): void {
   });
   select(card);
   afterMutation(`已合并 ${count} 个节点`);
-  // It stands where the first member was, which may be far from what the user looks at.
-  if (!sharedBox(fastVisualNodeRect(card), seenWorld())) focusCanvasNode(card);
+  // It stands where the first member was or has room, which may be beyond what the user looks at.
+  moveIntoView(card);
 }

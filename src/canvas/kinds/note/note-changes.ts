@@ -18,7 +18,8 @@ export function changedContent(note: NoteContent, change: Partial<NoteContent>):
 function movedTicks(before: NoteContent, vdText: string): boolean[] {
   const [old, now] = [noteTaskLines(before), noteTaskLines({ vdText })];
   const places = new Map<string, number[]>();
-  for (const [place, line] of old.entries()) places.set(line, [...(places.get(line) ?? []), place]);
+  for (const line of old) places.set(line, []);
+  for (const [place, line] of old.entries()) places.get(line)?.push(place);
   const found = now.map((line) => places.get(line)?.shift());
   const left = new Set([...places.values()].flat());
   return found.map((place, line) => !!before.vdNoteTodoDone[place ?? (left.has(line) ? line : -1)]);

@@ -12,8 +12,9 @@ import { canvasNodes } from '../../stage/node-list';
 import { changeProject } from '../../stage/project-scope';
 import { selection } from '../../stage/selection';
 import { layers, mount } from '../../stage/stage';
-import { fastVisualNodeRect } from '../../stage/view/boxes';
+import { fastVisualNodeRect, isWithin } from '../../stage/view/boxes';
 import { isTaken } from '../../stage/view/free-place';
+import { seenWorld } from '../../stage/view/on-screen';
 import { setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../test-nodes';
@@ -99,6 +100,8 @@ test('a new note is seen whole, but covers no picture for that', async () => {
   afterMutation();
   places.push(await addNote(at));
   expect(places.map((note) => note?.position())).toEqual([{ x: 800 - 320 - 16, y: 100 }, at]);
+  const [, beyond] = places;
+  expect(beyond && isWithin(fastVisualNodeRect(beyond), seenWorld())).toBe(true);
 });
 
 test('what is pressed on a card neither selects nor drags it, and works only where it can be read', () => {

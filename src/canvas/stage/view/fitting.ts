@@ -2,10 +2,20 @@ import { clamp } from '../../../contract/numbers';
 import type { CanvasNode } from '../node-kinds';
 import { canvasNodes, type NodeEntry, nodeIndex } from '../node-list';
 import { mount } from '../stage';
-import { type Box, boundsOf, fastVisualNodeRect, grownBox, isWithin, stageBox, unionOf, visualNodeRect } from './boxes';
+import {
+  absRect,
+  type Box,
+  boundsOf,
+  fastVisualNodeRect,
+  grownBox,
+  isWithin,
+  stageBox,
+  unionOf,
+  visualNodeRect,
+} from './boxes';
 import { freeArea } from './free-area';
 import { comingBoxes } from './free-place';
-import { besidePanel, roomForNodes, seenWorld } from './on-screen';
+import { besidePanel, cornerWithin, roomForNodes, seenWorld } from './on-screen';
 import { setView, shownView, withinZoom } from './view';
 
 /** The view is so many times as large as the node that it is brought to. */
@@ -47,6 +57,15 @@ export function bringPlaceIntoView(place: Box): void {
 /** Shows a part of the world, centred and as large as the view allows. */
 export function fitTo(box: Box, besides = 0): void {
   showBox(box, (area) => clamp(zoomFor(box, 80, area), 0.08, 1), besides);
+}
+
+/** Moves the view just so far that a node that is cut off there is seen as a whole, beside all that floats over the canvas. */
+export function moveIntoView(node: CanvasNode): void {
+  const box = fastVisualNodeRect(node);
+  if (isWithin(box, seenWorld())) return;
+  const seen = cornerWithin(absRect(grownBox(freeArea(), -AIR)), box);
+  const { x, y, scale } = shownView();
+  setView({ x: x + (seen.x - box.x) * scale, y: y + (seen.y - box.y) * scale, scale }, 0);
 }
 
 /**

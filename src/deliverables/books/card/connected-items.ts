@@ -12,6 +12,7 @@ import { storedContext } from '../../../generation/results/generation-context';
 import { layoutItemFromNode } from '../config/items';
 import { type LayoutConfig, type LayoutItem, layoutConfigDefaults, usualColumns } from '../config/layout-config';
 import { presentLayout } from '../plan/book';
+import { mergedBook } from '../plan/merged-book';
 import { withItems } from '../plan/page-copy';
 import type { LayoutNode } from './layout-node';
 import { bookHasChanged } from './shown-page';
@@ -106,18 +107,8 @@ export function removeDisconnected(card: LayoutNode, { from, port }: Input): Los
   );
   changeBook(card, port === 'media' ? withItems(before, items) : before);
   if (items.length === before.items.length || port !== 'media') return undefined;
-  const after = JSON.stringify(card.vdLayout);
-  return {
-    putBack(again) {
-      // What was changed meanwhile stays.
-      if (JSON.stringify(again.vdLayout) === after) changeBook(again, before);
-      else
-        addItems(
-          again,
-          before.items.filter((item) => !items.includes(item)),
-        );
-    },
-  };
+  const { vdLayout: after } = card;
+  return { putBack: (again) => changeBook(again, mergedBook(after, again.vdLayout, before)) };
 }
 
 /** Gives a card another book, and draws it anew. The caller ends the change. */

@@ -1,7 +1,7 @@
 import { turnedSize } from '../../../canvas/stage/media/decoding/baking';
 import type { Size } from '../../../canvas/stage/media/pictures';
 import type { Box } from '../../../canvas/stage/view/box';
-import type { BookPicture } from '../plan/book';
+import type { BookPicture } from '../plan/book-picture';
 import type { PagePicture, PagePiece, PageText } from './pieces';
 
 type Pen = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;

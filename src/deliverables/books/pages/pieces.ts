@@ -1,5 +1,5 @@
 import type { Box } from '../../../canvas/stage/view/box';
-import type { BookPicture } from '../plan/book';
+import type { BookPicture } from '../plan/book-picture';
 
 /** A text that has been broken into lines. Its box ends with the letters, above and below. */
 export interface PageText extends Box {
@@ -13,6 +13,7 @@ export interface PageLine {
   /** Where it begins, and the line that its letters stand on. */
   x: number;
   y: number;
+  width: number;
   /** Between its characters, where it is to end where the others do. */
   spacing: number;
 }

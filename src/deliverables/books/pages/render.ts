@@ -2,7 +2,7 @@ import { clamp } from '../../../contract/numbers';
 import type { Book } from '../plan/book';
 import { type LayoutPage, layoutPageDimensions, layoutPagePlan } from '../plan/page-plan';
 import { coverPieces } from './cover-page';
-import { pageFrame } from './frame';
+import { pageFrame, sheetBelowHead } from './frame';
 import { furnishingPieces } from './furnishing-pages';
 import { mediaPieces } from './media-page';
 import { paintPage } from './painting';
@@ -54,7 +54,11 @@ export async function piecesOfPage(book: Book, wanted: number): Promise<PagePiec
   const ground = { x: 0, y: 0, width, height, fill: style.bg };
   if (!page) return [ground];
   if (page.kind === 'cover') return [ground, ...(await coverPieces(page, book, sheet, place))];
-  return [ground, ...pageFrame(page, book, sheet, place), ...(await contentOf(page, book, sheet))];
+  return [
+    ground,
+    ...pageFrame(page, book, sheet, place),
+    ...(await contentOf(page, book, sheetBelowHead(page, sheet))),
+  ];
 }
 
 async function contentOf(page: Exclude<LayoutPage, { kind: 'cover' }>, book: Book, sheet: Sheet): Promise<PagePiece[]> {

@@ -1,4 +1,4 @@
-import { changeFields } from '../../../canvas/editing/history/fields';
+import { isSame } from '../../../canvas/editing/writing/merged';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { nodeNow } from '../../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork, hadJustTurned } from '../../../canvas/stage/node-work/node-work';
@@ -7,9 +7,8 @@ import { say } from '../../../canvas/stage/say';
 import { mergedInputs } from '../../../generation/runs/merged-inputs';
 import type { VisionTarget } from '../../../providers/vision';
 import { extractSoftItemsForNode, isExtracting } from '../extraction/extract';
-import { mergeSoftItems } from '../extraction/merging';
 import { newSoftItem, type SoftConfig, type SoftItem } from '../items';
-import { beginEditing, type ProgressTone, withChange } from '../lists';
+import { beginEditing, type ProgressTone, rewriteList, withChange } from '../lists';
 import { matchByLink, matchByPicture } from '../matching';
 import type { SoftNode } from '../soft-node';
 import { softInputSources } from '../sources';
@@ -112,11 +111,13 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
       await matchByPicture({ scope, nodeId, itemId }).finally(() => searched.delete(itemId));
       draw();
     },
+    /** Goes on with another list. */
+    take,
     /** Writes the list onto the node. */
     write() {
       const message = '软装提取与选品已更新';
-      if (JSON.stringify(editing.list) === JSON.stringify(live().vdSoft)) say(message);
-      else changeFields<SoftNode>(live(), { vdSoft: editing.list }, message);
+      if (isSame(editing.list, live().vdSoft)) say(message);
+      else rewriteList(live(), editing.list, { message });
     },
     end() {
       endEditing();
@@ -140,10 +141,6 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
   const endEditing = beginEditing(nodeId, {
     items: () => editing.list.items,
     change: (itemId, fields) => take({ items: withChange(editing.list.items, itemId, fields) }),
-    add(found) {
-      const { visionEngine, visionModel } = live().vdSoft;
-      take({ items: mergeSoftItems(editing.list.items, found).items, visionEngine, visionModel });
-    },
     tell,
   });
   const unfollow = followNodeWork((work) => {

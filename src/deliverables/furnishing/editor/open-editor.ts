@@ -2,11 +2,11 @@ import './soft-editor.css';
 import { render } from 'lit-html';
 import { keepDraft } from '../../../canvas/editing/writing/drafts';
 import { requireProject } from '../../../canvas/stage/project-scope';
-import { asRecord } from '../../../contract/plain';
 import { makeEditor } from '../../../tools/workbench/editor-shell';
 import { CROP_THUMB_EDGE, softItemCropDataURL } from '../crops';
 import { SOFT_TITLE, type SoftConfig, type SoftItem, storedSoftConfig } from '../items';
 import { openList } from '../lists';
+import { mergedList } from '../merged-list';
 import type { SoftNode } from '../soft-node';
 import { editingOf } from './editing';
 import { openRenderings } from './renderings';
@@ -51,15 +51,15 @@ export function openSoftEditor(node: SoftNode): void {
       }
     }
 
-    // What the node gets after a crash, the user has not deleted.
-    const known = () => editing.held().items.map(({ id }) => id);
     return {
-      content: () => ({ ...withoutThumbs(editing.list), known: known() }),
-      held: () => ({ ...withoutThumbs(editing.held()), known: known() }),
-      resume(content) {
-        editing.change(resumed(asRecord(content), editing.list.items));
+      content: () => withoutThumbs(editing.list),
+      held: () => withoutThumbs(editing.held()),
+      read: (stored) => storedSoftConfig(stored),
+      take(list) {
+        editing.take(withThumbs(list, [...editing.list.items, ...editing.held().items]));
         void cutOutMissing();
       },
+      merge: mergedList,
       save: editing.write,
       close: shell.close,
     };
@@ -71,17 +71,12 @@ function withoutThumbs(list: SoftConfig): SoftConfig {
   return { ...list, items: list.items.map((item) => ({ ...item, cropThumb: '', productThumb: '' })) };
 }
 
-function resumed({ known, ...list }: Record<string, unknown>, now: readonly SoftItem[]): SoftConfig {
-  const left = withThumbs(storedSoftConfig(list), now);
-  if (!Array.isArray(known)) return left;
-  const seen = new Set([...known, ...left.items.map(({ id }) => id)]);
-  return { ...left, items: [...left.items, ...now.filter(({ id }) => !seen.has(id))] };
-}
-
 function withThumbs(list: SoftConfig, known: readonly SoftItem[]): SoftConfig {
   const items = list.items.map((item) => {
-    const { cropThumb = '', productThumb = '', productImage } = known.find(({ id }) => id === item.id) ?? {};
-    return { ...item, cropThumb, productThumb: productImage === item.productImage ? productThumb : '' };
+    const same = known.filter(({ id }) => id === item.id);
+    const { cropThumb = '' } = same.find((each) => each.cropThumb) ?? {};
+    const { productThumb = '' } = same.find(({ productImage }) => productImage === item.productImage) ?? {};
+    return { ...item, cropThumb, productThumb };
   });
   return { ...list, items };
 }

@@ -1,4 +1,3 @@
-import { changeFields } from '../../../canvas/editing/history/fields';
 import {
   mediaOutputDataURL,
   readMediaNodeSize,
@@ -24,7 +23,7 @@ import { lasting } from '../../../shell/lasting-work';
 import { fittedSize } from '../../../shell/workers/off-screen';
 import { CROP_THUMB_EDGE, cropImageDataURL, SOURCE_EDGE } from '../crops';
 import type { SoftItem } from '../items';
-import { listOf, openList } from '../lists';
+import { listOf, rewriteList } from '../lists';
 import { isSoftNode, type SoftNode } from '../soft-node';
 import { softInputSources } from '../sources';
 import { softVisionTarget, type VisionChoice } from '../vision-choices';
@@ -158,11 +157,10 @@ async function withThumbs(found: readonly SoftItem[], place: Extraction, scope: 
   return found.map((item) => ({ ...item, cropThumb: thumbs.get(item) ?? '' }));
 }
 
-function putFound({ nodeId, engineId, model }: Extraction, found: readonly SoftItem[]): void {
+function putFound({ nodeId, engineId, model }: Extraction, found: readonly SoftItem[], moment?: number): void {
   const node = nodeById(nodeId);
   if (!isSoftNode(node)) return;
   const { items, added } = mergeSoftItems(node.vdSoft.items, found);
-  const vdSoft = { ...node.vdSoft, items, visionEngine: engineId, visionModel: model };
-  changeFields<SoftNode>(node, { vdSoft }, `软装提取完成 · 新增 ${added} 项`);
-  openList(nodeId)?.add(found);
+  const list = { ...node.vdSoft, items, visionEngine: engineId, visionModel: model };
+  rewriteList(node, list, { message: `软装提取完成 · 新增 ${added} 项`, moment });
 }

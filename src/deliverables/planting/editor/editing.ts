@@ -1,3 +1,5 @@
+import { isSame } from '../../../canvas/editing/writing/merged';
+import { ownStep } from '../../../canvas/editing/writing/own-step';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { pushUndoCommand } from '../../../canvas/stage/history/history';
 import { mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
@@ -7,11 +9,11 @@ import { say } from '../../../canvas/stage/say';
 import { clonePlain } from '../../../contract/plain';
 import { followEngines } from '../../../providers/engine-news';
 import {
-  keepingPlacements,
   type SoftPlantConfig,
   softPlantItemDefaults,
   storedSoftPlant,
-  withRunsSince,
+  withoutPlacements,
+  withPlacements,
 } from '../planting';
 import { runSoftPlant } from '../run-planting';
 import {
@@ -21,6 +23,7 @@ import {
   plantingOf,
   type SoftPlantNode,
   softPlantShownNode,
+  softPlantSources,
   syncSoftPlantProductSlots,
 } from '../soft-plant-node';
 
@@ -51,11 +54,10 @@ export interface PlantingEditing {
 export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): void; changed(): void }) {
   const { vdId: id } = card;
   const live = () => nodeNow(card);
-  let base = plantingOf(card);
-  let config = clonePlain(base);
+  let config = clonePlain(plantingOf(card));
   syncSoftPlantProductSlots(card, config);
-  /** What the node has, or is offered by what is connected. */
-  let held = clonePlain(config);
+  /** The products that are connected, and that the node does not have yet. */
+  const offered = clonePlain(config.items.slice(card.vdSoftPlant.items.length));
   let active = config.items[0]?.id ?? '';
   let hint = '';
   let space: ShownSpace = { words: '正在载入图片…' };
@@ -79,7 +81,12 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
       return hint;
     },
     change(write, words = '') {
+      const listed = config.items.map(({ sourceNodeId }) => sourceNodeId);
       write(config);
+      // A connected product that is taken off, or gives way to another one, does not come back by itself.
+      const isListed = (wanted: string) => config.items.some(({ sourceNodeId }) => sourceNodeId === wanted);
+      const linked = softPlantSources(live(), 'product').map(({ vdId }) => vdId);
+      config.dropped.push(...linked.filter((each) => listed.includes(each) && !isListed(each)));
       if (!config.items.some((item) => item.id === active)) active = config.items.at(-1)?.id ?? '';
       hint = words;
       draw();
@@ -136,12 +143,14 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
 
   /** What a run has done meanwhile is seen at once. */
   function takeProgress(): void {
-    const now = plantingOf(live());
-    config = withRunsSince(config, base, now);
-    held = keepingPlacements(held, base, now);
-    base = now;
-    draw();
+    take(config);
     void showSpace();
+  }
+
+  function take(next: SoftPlantConfig): void {
+    config = clonePlain(withPlacements(next, plantingOf(live())));
+    if (!config.items.some((item) => item.id === active)) active = config.items[0]?.id ?? '';
+    draw();
   }
 
   async function showSpace(): Promise<void> {
@@ -156,32 +165,26 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
     draw();
   }
 
-  /** Writes what is edited onto the node, as one undo step. What runs have done since then stays, whatever is undone. */
+  /** Writes what has been edited onto the node, as one undo step. What runs have done since then stays, whatever is undone. */
   function write(): void {
     const before = plantingOf(live());
-    const after = clonePlain(keepingPlacements(config, base, before));
-    const put = (wanted: SoftPlantConfig, since: SoftPlantConfig) =>
-      changePlanting(id, (now) => clonePlain(keepingPlacements(wanted, since, now)));
-    put(after, before);
-    if (JSON.stringify(after) !== JSON.stringify(before)) {
-      pushUndoCommand({ undo: () => put(before, after), redo: () => put(after, before) });
-    }
-    base = after;
-    config = clonePlain(after);
-    held = clonePlain(after);
+    const after = clonePlain(withPlacements(config, before));
+    if (isSame(after, before)) return;
+    changePlanting(id, () => after);
+    pushUndoCommand(ownStep(before, after, (change) => changePlanting(id, change)));
   }
 
   return {
     editing,
-    content: () => config,
-    held: () => held,
-    resume(content: unknown) {
-      const earlier = storedSoftPlant(content);
-      // Runs may have got further since then.
-      config = clonePlain(withRunsSince(earlier, earlier, base));
-      active = config.items[0]?.id ?? '';
-      draw();
+    content: () => withoutPlacements(config),
+    held() {
+      const now = plantingOf(live());
+      const known = now.items.flatMap(({ id, sourceNodeId }) => [id, sourceNodeId]);
+      const others = offered.filter((item) => !known.includes(item.id) && !known.includes(item.sourceNodeId));
+      return withoutPlacements({ ...now, items: [...now.items, ...others] });
     },
+    read: (stored: unknown) => storedSoftPlant(stored),
+    take,
     save() {
       write();
       afterMutation('软装植入已保存');

@@ -1,10 +1,11 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { z } from 'zod';
 import { inBackground } from '../../../desktop/main/background';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { makeFolder, replaceFile } from '../../../desktop/main/durable-files';
+import { changeJSON, userDataPath } from '../../../desktop/main/files';
 import { placeIn, readUnlinked } from '../../../desktop/main/links';
 import { handle } from '../../../desktop/main/seam';
 import { projectFolder } from '../projects/known-folders';
@@ -40,8 +41,25 @@ async function writeDraft(path: string, text: string | null): Promise<true> {
   return true;
 }
 
-/** An id can hold anything, and differ from another one by capitals only. */
-function draftPath(projectPath: string, nodeId: string): Promise<string> {
-  const name = createHash('sha256').update(nodeId).digest('hex').slice(0, 32);
+/**
+ * An id can hold anything, and differ from another one by capitals only. Whoever else works in the project, on another
+ * computer, has drafts of their own.
+ */
+async function draftPath(projectPath: string, nodeId: string): Promise<string> {
+  const name = createHash('sha256')
+    .update(`${await thisComputer()} ${nodeId}`)
+    .digest('hex')
+    .slice(0, 32);
   return placeIn(projectPath, 'Config', 'drafts', `${name}.json`);
+}
+
+/** A name that no other computer has, made when it is needed first. */
+async function thisComputer(): Promise<string> {
+  let name = '';
+  const isName = (known: unknown): known is string => typeof known === 'string' && known !== '';
+  await changeJSON(userDataPath('computer.json'), isName, (known) => {
+    name = known ?? randomUUID();
+    return known ? undefined : name;
+  });
+  return name;
 }

@@ -120,7 +120,7 @@ test('what a crash has left of another picture of the card goes to that one', as
   const card = cardOn(first);
   const ops = [{ type: 'pen', points: [{ x: 0, y: 0 }], on: 'picture' }];
   connect({ from: '乙', to: card.vdId, port: 'image' });
-  answers['draft:read'] = () => JSON.stringify({ sourceId: '乙', ops });
+  answers['draft:read'] = () => JSON.stringify({ before: {}, content: { 乙: ops } });
   openToolFromNode(card);
   await opened();
   await press('继续编辑');

@@ -3,13 +3,14 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { choiceButtons, slider } from '../../../canvas/editing/controls/fields';
 import { activeMediaNode } from '../../../canvas/editing/selection/selected-media';
 import { keepDraft } from '../../../canvas/editing/writing/drafts';
+import { isSame } from '../../../canvas/editing/writing/merged';
 import { mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
 import { loadDataURLImage } from '../../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
-import { nodeById } from '../../../canvas/stage/node-list';
+import { nodeById, nodeNow } from '../../../canvas/stage/node-list';
 import { requireProject } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
-import { failureText, isRecord } from '../../../contract/plain';
+import { asRecord, failureText } from '../../../contract/plain';
 import { changeDrawing } from '../../drawing/drawing';
 import { MARK_RED } from '../../drawing/painting';
 import { type StoredOp, storedOps } from '../../drawing/shapes';
@@ -48,23 +49,31 @@ export function openMarkEditor(card: MarkNode, source: CanvasNode): void {
     const live = nodeById(id);
     if (isMarkNode(live)) changeDrawing(live, markDrawing, () => [...ops], place);
   };
-  keepDraft(card, ({ changed, save, leave }) => {
+  const held = () => ({ [sourceId]: [], ...drawingsOf(nodeNow(card)) });
+  keepDraft<Drawings>(card, ({ changed, save, leave }) => {
     const markup = showMarkup({ scope, source, previewHeight }, begun, { changed, keep: save, leave });
     return {
-      content: () => ({ sourceId, ops: markup.ops() }),
-      resume(content) {
-        if (!isRecord(content)) return;
-        const ops = storedOps(content.ops);
-        // Another of the card's pictures was open then.
-        if (content.sourceId === sourceId) markup.take(ops);
-        else write(ops, String(content.sourceId));
+      content: () => ({ ...held(), [sourceId]: markup.ops() }),
+      held,
+      read: (stored) => Object.fromEntries(Object.entries(asRecord(stored)).map(([id, ops]) => [id, storedOps(ops)])),
+      take({ [sourceId]: ops = [], ...others }) {
+        markup.take(ops);
+        // Another of the card's pictures was open when they were drawn.
+        for (const [id, left] of Object.entries(others)) if (!isSame(left, held()[id])) write(left, id);
       },
       save() {
-        if (markup.ops() !== begun) write(markup.ops(), sourceId);
+        if (!isSame(markup.ops(), held()[sourceId])) write(markup.ops(), sourceId);
       },
       close: markup.close,
     };
   });
+}
+
+/** What is drawn on the pictures of a card, by their nodes. */
+type Drawings = Record<string, readonly StoredOp[]>;
+
+function drawingsOf({ vdMarkCameras, vdMarksKept }: MarkNode): Drawings {
+  return Object.fromEntries([...vdMarkCameras, ...vdMarksKept].map(({ sourceId, ops }) => [sourceId, ops]));
 }
 
 function showMarkup(marked: Marked, begun: readonly StoredOp[], home?: Home) {

@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
-import { imageSizeFromHeader } from '../../../contract/image-header';
-import { newTemporaryFolder, removeTemporaryFolder } from './temporary-folder';
+import { imageSizeFromHeader } from '../../contract/image-header';
+import { newTemporaryFolder, removeTemporaryFolder } from '../../storage/main/export/temporary-folder';
 
 /** In points, of which an inch has 72. */
 interface Paper {

@@ -1,9 +1,9 @@
 import { type FileHandle, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { PageRoute } from '../../../desktop/main/page-protocol';
-import { contentOf } from '../images/upload-route';
-import { chooseFile, fileNameFor, writeChosenFiles } from './chosen-file';
-import { newTemporaryFolder, removeTemporaryFolder } from './temporary-folder';
+import type { PageRoute } from '../../desktop/main/page-protocol';
+import { chooseFile, fileNameFor, writeChosenFiles } from '../../storage/main/export/chosen-file';
+import { newTemporaryFolder, removeTemporaryFolder } from '../../storage/main/export/temporary-folder';
+import { contentOf } from '../../storage/main/images/upload-route';
 
 /** Shorter than this, a page holds nothing. */
 const SHORTEST_PAGE = 200;

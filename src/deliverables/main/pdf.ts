@@ -1,7 +1,7 @@
-import type { PageRoute } from '../../../desktop/main/page-protocol';
-import { jpegOf } from '../decoding/decoder';
-import { contentOf } from '../images/upload-route';
-import { chooseFile, copyToChosenFile, fileNameFor } from './chosen-file';
+import type { PageRoute } from '../../desktop/main/page-protocol';
+import { jpegOf } from '../../storage/main/decoding/decoder';
+import { chooseFile, copyToChosenFile, fileNameFor } from '../../storage/main/export/chosen-file';
+import { contentOf } from '../../storage/main/images/upload-route';
 import { beginPDF, type PDFFile } from './pdf-file';
 
 /** The paper that a book is printed on, in millimetres, by its format. Any other format is 16:9. */

@@ -18,7 +18,7 @@ export function registerBookExport(registered: BookExport): void {
 }
 
 /** Exports the selected book, else the first one of the canvas. */
-export async function exportBook(): Promise<void> {
+export async function exportSelectedBook(): Promise<void> {
   const all = [...selection(), ...canvasNodes()];
   const book = all.find(({ vdType }) => vdType === books?.type);
   if (!books || !book) {

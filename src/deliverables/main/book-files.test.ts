@@ -4,10 +4,10 @@ import { basename, join } from 'node:path';
 import { app, dialog } from 'electron';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { removeUnfinishedCopies } from '../backups/unfinished-copies';
-import { newUserData } from '../test-user-data';
+import { removeUnfinishedCopies } from '../../storage/main/backups/unfinished-copies';
+import { exportPicture } from '../../storage/main/export/picture-file';
+import { newUserData } from '../../storage/main/test-user-data';
 import { exportPDF, takePage } from './pdf';
-import { exportPicture } from './picture-file';
 import { exportWebPage, takePart } from './web-page';
 
 vi.mock('node:fs/promises', { spy: true });
