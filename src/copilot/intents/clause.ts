@@ -111,7 +111,7 @@ export function taskIn(signs: string): Order | null {
 
 /** A question that asks for something to be done. */
 const POLITE =
-  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|再|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
+  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|先|再|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
 const MAYBE = /吗$|么$|嘛$|行不行|好不好|可不可以|能不能|可否|能否/;
 /** Words that ask for something, and not only name it. */
 const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧|必须/;
@@ -150,9 +150,13 @@ function onlyNames({ task, verb, before, after }: Order, text: string): boolean 
   );
 }
 
+/** `全渲了` can be said before and after it is done. */
+const ALL_OF_IT = /^[这图数]*全渲了$/;
+
 /** `出图了` tells what has happened, `把这些都渲了` orders. */
 function onlyTells({ task, verb, before, after }: Order, text: string): boolean {
-  const isDone = (/了/.test(after) && !ASKING.test(text)) || /(?<!就)好了/.test(text);
+  const isDone =
+    (/了/.test(after) && !ASKING.test(text) && !ALL_OF_IT.test(before + verb + after)) || /(?<!就)好了/.test(text);
   const isJudged = /^全?续/.test(after) && !/就(?:行|好|可以)|[把将].*好$/.test(text);
   const isRemark =
     /[过人障未]/.test(before) ||
@@ -176,6 +180,7 @@ function isUnsure({ task, verb, before }: Order, signs: string, text: string): b
     // `客厅要夜景` can be what somebody thinks, and `软装` a word.
     /^要[^图]*$|^软单?$|^换[再的]*数$/.test(verb) ||
     (/生/.test(before) && !ASKING.test(text)) ||
+    (ALL_OF_IT.test(signs) && !ASKING.test(text)) ||
     isThing ||
     (task === 'upscale' && isOfView) ||
     // `继续跑` is meant for what waits.

@@ -112,11 +112,13 @@ function completed(clauses: Clause[]): Clause[] {
 }
 
 /** `还是厨房`, `哦是厨房` */
-const RATHER = /^(?:算了|应该|[哦啊额呃])+|^还?是/;
+const RATHER = /^(?:算了|应该|[哦噢啊额呃])+|^还?是/;
 
 /** `渲染客厅，不对，厨房` and `换成厨房` are no longer of the one named first, unless the other is wanted, too. */
 function corrected(clauses: Clause[]): Clause[] {
-  const isOther = ({ text, meant }: Clause) => names(meant) && !/[也再加]|还(?!是)/.test(text);
+  // `不对，厨房要夜景` may say more of one that is among them.
+  const isOther = ({ text, signs, meant }: Clause) =>
+    names(meant) && !/[也再加]|还(?!是)/.test(text) && !/要.*貌/.test(signs);
   const isTurn = ({ signs, text, meant }: Clause) =>
     /^误$|^换[号房]/.test(signs) || (names(meant) && RATHER.test(text));
   const from = clauses.findLastIndex((each, place) => isTurn(each) && clauses.slice(place).some(isOther));
