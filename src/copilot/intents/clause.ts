@@ -111,10 +111,10 @@ export function taskIn(signs: string): Order | null {
 
 /** A question that asks for something to be done. */
 const POLITE =
-  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|再|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
+  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|先|再|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
 const MAYBE = /吗$|么$|嘛$|行不行|好不好|可不可以|能不能|可否|能否/;
 /** Words that ask for something, and not only name it. */
-const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧/;
+const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧|必须/;
 
 /** What is done, as a thing that is spoken of. */
 const SIDES = '(?:效果(?!图)|风格|版本|时间|角度|场景|感觉|样子|氛围)';
@@ -126,10 +126,12 @@ function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   const isAsked = isQuestion || MAYBE.test(text);
   const isChoice = /[貌数].*[貌数]/.test(signs) && text.includes('还是');
   if (/问/.test(signs) || isChoice || /能.*几[张个版]/.test(text) || (isAsked && !POLITE.test(text))) return 'question';
-  if (/若/.test(signs) && !/旁/.test(signs)) return 'later';
+  if (/若/.test(signs) && !/[旁限]/.test(signs)) return 'later';
   const order = taskIn(signs);
   if (!order) return /[过障]/.test(signs) ? 'told' : 'plain';
   const { task, verb, before, after } = order;
+  // What a client wants is a wish for what is ordered with it: `客户要夜景，渲染吧`.
+  if (/^人要[号房图的数]*貌[图的数貌]*$/.test(signs)) return 'asked';
   if (/不[再续全这号房图选的]*$/.test(before) || /^了?[不停外]了?$/.test(after)) return 'refused';
   if (task !== 'mark' && (onlyNames(order, text) || onlyTells(order, text))) return 'told';
   if (/生/.test(signs) && !/[渲提排圈跑]/.test(verb)) return 'plain';
@@ -148,11 +150,19 @@ function onlyNames({ task, verb, before, after }: Order, text: string): boolean 
   );
 }
 
+/** `全渲了` can be said before and after it is done. */
+const ALL_OF_IT = /^[这图数]*全渲了$/;
+
 /** `出图了` tells what has happened, `把这些都渲了` orders. */
 function onlyTells({ task, verb, before, after }: Order, text: string): boolean {
-  const isDone = (/了/.test(after) && !ASKING.test(text)) || /(?<!就)好了/.test(text);
-  const isJudged = /^全?续/.test(after) && !/就(?:行|好|可以)/.test(text);
-  const isRemark = /[过人旁障未]/.test(before) || /[过误障未]|的生+$/.test(after) || /不(?!貌)/.test(before + verb);
+  const isDone =
+    (/了/.test(after) && !ASKING.test(text) && !ALL_OF_IT.test(before + verb + after)) || /(?<!就)好了/.test(text);
+  const isJudged = /^全?续/.test(after) && !/就(?:行|好|可以)|[把将].*好$/.test(text);
+  const isRemark =
+    /[过人障未]/.test(before) ||
+    (/旁/.test(before) && !ASKING.test(text)) ||
+    /[过误障未]|的生+$/.test(after) ||
+    /不(?!貌)/.test(before + verb);
   if (isDone || isJudged || isRemark) return true;
   if (!/生/.test(before + verb + after)) return false;
   // `渲染跟拍照一样真` has no word of what is to be made, and `把沙发放大` is of no picture.
@@ -170,6 +180,7 @@ function isUnsure({ task, verb, before }: Order, signs: string, text: string): b
     // `客厅要夜景` can be what somebody thinks, and `软装` a word.
     /^要[^图]*$|^软单?$|^换[再的]*数$/.test(verb) ||
     (/生/.test(before) && !ASKING.test(text)) ||
+    (ALL_OF_IT.test(signs) && !ASKING.test(text)) ||
     isThing ||
     (task === 'upscale' && isOfView) ||
     // `继续跑` is meant for what waits.

@@ -128,6 +128,14 @@ const SENTENCES = {
     ['你的渲染', 'nothing'],
     ['渲染就到这里', 'nothing'],
     ['把渲染图放大', 'upscale 1 → 1 · ×2'],
+    ['诶那个啥，帮我把这张渲染下呗，谢啦', 'render 1 → 1'],
+    ['帮我把这张照片做成效果图好吗', 'render? 1 → 1'],
+    ['把刚才的结果再高清放大', 'upscale 1 → 1 · ×2'],
+    ['为什么渲染不了', 'nothing'],
+    ['怎样才能渲染出四张', 'nothing'],
+    ['可以先渲染一张看看吗', 'render? 1 → 1'],
+    ['渲染这张👍🏻~', 'render 1 → 1'],
+    ['搞张效果图瞅瞅', 'render 1 → 1'],
   ],
   four: [
     ['把效果最好的那张放大到4K', 'told'],
@@ -488,6 +496,45 @@ const SENTENCES = {
     ['把除了第一张以外的都放大', 'upscale 2-4 → 3 · ×2'],
     ['先渲第一张，没问题再渲后面的', 'render 1 → 1 · ✗后面'],
     ['四张里面第二张重来', 'render 2 → 1'],
+    ['明天早上之前把四张图都渲染好', 'render 1-4 → 4'],
+    ['下午三点前渲染主卧', 'render 4 → 1'],
+    ['今天把主卧渲染出来', 'render 4 → 1'],
+    ['明天把主卧渲染出来', 'nothing'],
+    ['客厅不要渲染，主卧要', 'render 4 → 1'],
+    ['老王说主卧要重新渲染', 'nothing'],
+    ['渲染主卧，我觉得没必要', 'nothing'],
+    ['渲染客厅，不对，渲染餐厅', 'render 3 → 1'],
+    ['渲染客厅，不，是餐厅，不对，2K的', 'render 3 → 1 · 2K'],
+    ['渲染客厅，改成餐厅吧', 'render 3 → 1'],
+    ['渲染主卧，不对，餐厅也要', 'render 3 4 → 2'],
+    ['渲染客厅，不用，谢谢', 'nothing'],
+    ['四张都要出图，但是主卧出两张', 'told'],
+    ['主卧效果图', 'render? 4 → 1'],
+    ['主卧很好看，渲染餐厅', 'render 3 → 1'],
+    ['主卧改好了，渲染吧', 'render 4 → 1'],
+    ['渲染客厅和主卧，不对，主卧要夜景', 'told'],
+    ['渲染主卧，噢不，先渲染餐厅', 'render 3 → 1'],
+    ['先出主卧吧', 'render 4 → 1'],
+    ['一小时内渲染主卧', 'render 4 → 1'],
+    ['全渲了', 'render? 1-4 → 4'],
+    ['主卧没改好，先渲染餐厅', 'render 3 → 1'],
+    ['每个房间来两张', 'render 1-4 → 8'],
+    ['全部渲染，主卧出了', 'render 1-3 → 3'],
+    ['客户要主卧夜景，渲一张', 'render 4 → 1 · 夜晚 · 灯光'],
+    ['客户要奶油风', 'render? 1-4 → 4 · 奶油风'],
+    ['王姐家的主卧渲染一下', 'render 4 → 1'],
+    ['我帮客户渲染主卧', 'nothing'],
+    ['主卧的效果图出了，渲染餐厅', 'render 3 → 1'],
+    ['主卧渲染得太暗，重新渲染', 'render 4 → 1 · ✗主卧渲染得太暗'],
+    ['客户要主卧效果图，赶紧渲染', 'render 4 → 1'],
+    ['渲染主卧，还是渲染餐厅吧', 'render 3 → 1'],
+    ['渲染第一张，啊第二张', 'render 2 → 1'],
+    ['渲染主卧，啊对了，餐厅也要', 'render 3 4 → 2'],
+    ['不用全部渲染，客厅就行', 'render 1 2 → 2'],
+    ['先停一下渲染', 'nothing'],
+    ['渲染1-3', 'render 1-3 → 3'],
+    ['主卧出贰张图', 'render 4 → 2'],
+    ['主卧今天必须出效果图', 'render? 4 → 1'],
   ],
   nine: [
     ['客厅渲染两版，厨房一版', 'told'],
@@ -617,6 +664,17 @@ test.each(Object.entries(SENTENCES))('what is ordered with %s at hand, and what 
   const count = COUNTS[size as keyof typeof COUNTS];
   const answers = sentences.map(([text = '']) => `${text}: ${answerTo(text, count)}`);
   expect(answers).toEqual(sentences.map(([text, answer = '']) => `${text}: ${spread(answer)}`));
+});
+
+test.each([
+  ['the names of pictures', ['客厅', '厨房', '主卧'], '厨房出图', ['厨房'], ''],
+  ['nothing', ['IMG_1', 'IMG_2'], '厨房出图', ['IMG_1', 'IMG_2'], '厨房'],
+  ['who shows them', ['IMG_1', 'IMG_2'], '把这两张厨房渲染一下', ['IMG_1', 'IMG_2'], ''],
+])('%s can tell rooms where the pictures have none', (_, labels, text, meant, unknownRoom) => {
+  const pictures = labels.map((label) => ({ id: label, room: '', label }));
+  const { request } = readSentence(text);
+  const order = request && orderFor(request, pictures, labels);
+  expect(order).toMatchObject({ pictures: meant.map((id) => ({ id })), unknownRoom });
 });
 
 test.each([

@@ -18,6 +18,7 @@ import { createTextToImageNode } from '../../generation/generator/create-generat
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
+import { storedContext } from '../../generation/results/generation-context';
 import { startGeneration } from '../../generation/start-generation';
 import { putPhotograph } from '../../generation/test-photographs';
 import { readCosts } from '../../orders/log/generation-log';
@@ -547,6 +548,12 @@ test('what is ordered once more begins with what was made last', async () => {
   expect(await made('改成黄昏', 3)).toMatch(/侘寂.*黄昏/);
   await made('风格换成奶油风，其他不变', 4);
   expect(details()).toMatchObject({ 风格: '奶油风', 时段天气: '黄昏 · 暖光' });
+  const results = canvasNodes().filter(storedContext);
+  setSelection(results);
+  toggleCollapseSelection();
+  expect(results.map(({ vdId }) => nodeById(vdId))).toEqual(results.map(() => undefined));
+  setSelection(canvasNodes().filter(({ vdId }) => vdId === 'photo 0'));
+  expect(await made('再来一张', 5)).toMatch(/奶油.*黄昏/);
   // Whoever says nothing of it begins with the recipe.
   localStorage.setItem('vd_copilot_mode', 'confirm');
   await say('渲染这张');

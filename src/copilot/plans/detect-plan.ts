@@ -9,7 +9,7 @@ import {
   takeSelected,
 } from '../context/image-context';
 import type { Task } from '../intents/clause';
-import { isUnclear, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
+import { isIn, isUnclear, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
 import type { Request } from '../intents/read-request';
 import { layoutPlan } from './layout-plan';
 import type { Detail, Made, Plan, PlanKind, PlannedPicture } from './plan';
@@ -44,13 +44,14 @@ export async function detectPlan(request: Request, made?: Made): Promise<Detecte
   const lacking = beyond.length ? `引擎收不到${request.unheard.map((words) => `「${words}」`).join('')}` : '';
   const plan = { ...planned, isAdded: request.isAdded, details: () => [...planned.details(), ...beyond] };
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
-  return { plan, doubt: lacking || (request.isAsked ? '不确定是不是现在就要' : ''), next };
+  const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
+  return { plan, doubt: lacking || unknown || (request.isAsked ? '不确定是不是现在就要' : ''), next };
 }
 
 /** New pictures become those of the conversation as soon as a request can mean them. */
 function takeMeant({ task, said }: Request, { ids, at }: Made = { ids: [], at: 0 }): void {
   const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
-  const isAtHand = (room: string) => contextPictures().some((picture) => picture.room.includes(room));
+  const isAtHand = (room: string) => contextPictures().some((picture) => isIn(picture, room));
   const isOfChips = says(/号/) || said.some(({ meant }) => meant.rooms.some(isAtHand));
   // A render is of the picture from which the selected one was made; all else is done to what was made.
   const isOfMade = isPlanned(task) && task !== 'render' && !isOfChips;
