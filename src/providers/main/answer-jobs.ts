@@ -8,6 +8,13 @@ import { isEndless, readAnswer } from './read-answer';
 export const ANSWER_JOBS = { clean: withoutKeysIn, read: readAnswer, parse: parseRecord };
 export type AnswerJob = keyof typeof ANSWER_JOBS;
 
+/** An answer that has come in parts. A single one is not copied. */
+export function joined(parts: Uint8Array[]): Buffer {
+  const [first, ...more] = parts;
+  if (!first || more.length > 0) return Buffer.concat(parts);
+  return Buffer.from(first.buffer, first.byteOffset, first.byteLength);
+}
+
 function withoutKeysIn(body: Buffer, keys: RegExp): Buffer {
   return imageTypeOf(body) ? withoutKeysInNotes(body, keys) : bodyWithoutKeys(body, keys);
 }

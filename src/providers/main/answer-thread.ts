@@ -1,16 +1,15 @@
 import { parentPort } from 'node:worker_threads';
-import { ANSWER_JOBS, type AnswerJob } from './answer-jobs';
+import { ANSWER_JOBS, type AnswerJob, joined } from './answer-jobs';
 import type { ReadAnswer } from './read-answer';
 
 export interface ThreadWork {
   job: AnswerJob;
-  body: Uint8Array;
+  parts: Uint8Array[];
   keys: RegExp;
 }
 
-parentPort?.on('message', ({ job, body, keys }: ThreadWork) => {
-  const answer = Buffer.from(body.buffer, body.byteOffset, body.byteLength);
-  const result = ANSWER_JOBS[job](answer, keys);
+parentPort?.on('message', ({ job, parts, keys }: ThreadWork) => {
+  const result = ANSWER_JOBS[job](joined(parts), keys);
   // Large ones have memory of their own, which goes along without being copied.
   const own = bytesIn(job, result).filter(({ byteLength, buffer }) => byteLength === buffer.byteLength);
   parentPort?.postMessage(

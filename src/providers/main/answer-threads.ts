@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import { knownKeys } from '../../shell/main/redaction';
-import { ANSWER_JOBS, type AnswerJob } from './answer-jobs';
+import { ANSWER_JOBS, type AnswerJob, joined } from './answer-jobs';
 import type { ThreadWork } from './answer-thread';
 import program from './answer-thread?modulePath';
 
@@ -13,16 +13,20 @@ const LARGE = 2 ** 18;
 /** Threads without an answer to work on. None is ended: on Windows, the application would end with it. */
 const rested: Worker[] = [];
 
-/** Does something with a service's answer. Whoever has it done with a large one has the body no more. */
-export async function workOnAnswer<Job extends AnswerJob>(job: Job, body: Buffer): Promise<Result<Job>> {
-  const here = () => ANSWER_JOBS[job](body, knownKeys()) as Result<Job>;
-  if (body.length <= LARGE) return here();
+/** Does something with a service's answer, which can be in parts. Whoever has it done with a large one has these no more. */
+export async function workOnAnswer<Job extends AnswerJob>(job: Job, ...parts: Buffer[]): Promise<Result<Job>> {
+  const here = () => ANSWER_JOBS[job](joined(parts), knownKeys()) as Result<Job>;
+  if (parts.reduce((size, { length }) => size + length, 0) <= LARGE) return here();
   const thread = rested.pop() ?? (await startThread());
   // What has been paid for is read in any case.
   if (!thread) return here();
   thread.ref();
-  // The body goes there without being copied.
-  thread.postMessage({ job, body, keys: knownKeys() } satisfies ThreadWork, [body.buffer as ArrayBuffer]);
+  // What is large goes there without being copied. Small parts can share their memory with others.
+  const large = parts.filter(({ length }) => length > LARGE);
+  thread.postMessage(
+    { job, parts, keys: knownKeys() } satisfies ThreadWork,
+    large.map(({ buffer }) => buffer as ArrayBuffer),
+  );
   const [result] = await once(thread, 'message');
   thread.unref();
   rested.push(thread);
@@ -30,8 +34,8 @@ export async function workOnAnswer<Job extends AnswerJob>(job: Job, body: Buffer
 }
 
 /** A service's answer, or a picture from it, without the keys of this run. */
-export async function cleanAnswer(answer: Buffer): Promise<Buffer> {
-  const { buffer, byteOffset, byteLength } = await workOnAnswer('clean', answer);
+export async function cleanAnswer(...parts: Buffer[]): Promise<Buffer> {
+  const { buffer, byteOffset, byteLength } = await workOnAnswer('clean', ...parts);
   return Buffer.from(buffer, byteOffset, byteLength);
 }
 

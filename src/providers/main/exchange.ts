@@ -12,6 +12,9 @@ const MOST_BYTES = 256 * 1024 * 1024;
 /** So many times its limit an answer may take as a whole: lines are slow, but one byte a second never ends. */
 const MOST_LIMITS = 10;
 
+/** So many bytes of an answer are put together at once: a large one as a whole would hold up the window. */
+const BLOCK = 2 ** 20;
+
 /** Some servers put it before a JSON, which cannot be read then. */
 const BYTE_ORDER_MARK = Buffer.from('\ufeff');
 
@@ -39,10 +42,10 @@ export async function exchange(request: Exchange): Promise<Answer> {
     return request.admit(address);
   };
   try {
-    const { status, type, body, worked } = await askServer({ ...request, admit }, async ({ parts, ...head }) => {
-      return { ...head, body: await whole(parts, request.limit) };
+    const { status, type, blocks, worked } = await askServer({ ...request, admit }, async ({ parts, ...head }) => {
+      return { ...head, blocks: await blocksOf(parts, request.limit) };
     });
-    return { status, type: withoutKeys(type), body: await cleanAnswer(body), worked };
+    return { status, type: withoutKeys(type), body: withoutMark(await cleanAnswer(...blocks)), worked };
   } catch (failure) {
     // A host can be called like a key, too.
     if (failure instanceof Error && hasKey(failure.message)) failure.message = withoutKeys(failure.message);
@@ -56,9 +59,12 @@ function keepKeysHere(address: URL, asked: string): void {
   throw new Error('服务器转到的地址中带有密钥，已停止请求');
 }
 
-async function whole(parts: AsyncIterable<Buffer>, limit: number): Promise<Buffer> {
-  const all: Buffer[] = [];
+/** A whole answer, put together in blocks as it comes. */
+async function blocksOf(parts: AsyncIterable<Buffer>, limit: number): Promise<Buffer[]> {
+  const blocks: Buffer[] = [];
+  let block: Buffer[] = [];
   let size = 0;
+  let inBlocks = 0;
   let passed = 0;
   let before = Date.now();
   for await (const part of parts) {
@@ -69,9 +75,16 @@ async function whole(parts: AsyncIterable<Buffer>, limit: number): Promise<Buffe
     passed += Math.min(now - before, limit);
     before = now;
     if (passed > limit * MOST_LIMITS) throw new NoAnswer('time-out', '服务器的回答一直没有结束，已停止接收');
-    all.push(part);
+    block.push(part);
+    if (size - inBlocks < BLOCK) continue;
+    blocks.push(Buffer.concat(block));
+    block = [];
+    inBlocks = size;
   }
-  const body = Buffer.concat(all);
+  return [...blocks, Buffer.concat(block)];
+}
+
+function withoutMark(body: Buffer): Buffer {
   const { length } = BYTE_ORDER_MARK;
   return body.subarray(0, length).equals(BYTE_ORDER_MARK) ? body.subarray(length) : body;
 }
