@@ -1,7 +1,7 @@
 import { picturesAt, sourcesAt } from '../canvas/graph/connected';
 import { camerasGiven, type GivenCamera, picturesGiven } from '../canvas/graph/given-pictures';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
 import { MAX_GENERATOR_CAMERAS } from '../canvas/stage/constants';
-import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { generatorInputs, type MarkCamera } from './inputs';
 
 /** What the user has marked on a camera's picture, and the mark tool that has it. */

@@ -1,6 +1,6 @@
 import type { ImageFields, PictureToPlace } from '../canvas/kinds/image/add-image';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
 import type { Size } from '../canvas/stage/media/pictures';
-import type { CanvasNode } from '../canvas/stage/node-kinds';
 import type { Point } from '../canvas/stage/view/view';
 import { isRecord, parseJSON } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';

@@ -1,5 +1,5 @@
 import type { Card } from '../canvas/cards/card';
-import type { CanvasNode } from '../canvas/stage/node-kinds';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
 
 /** What the card of every tool knows. */
 export interface ToolFields {

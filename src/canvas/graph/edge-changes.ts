@@ -1,7 +1,7 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
+import type { CanvasNode } from '../stage/canvas-node';
 import { pushUndoCommand } from '../stage/history/history';
-import type { CanvasNode } from '../stage/node-kinds';
 import { forgetAbsentEnds, withAbsentEnds } from './absent-ends';
 import { graphPortForConnection, isPlan, structureInputCount, toolPictures } from './connection-rules';
 import { connect, disconnect, graphStore, reconnect, restoreGraphEdges } from './open-graph';

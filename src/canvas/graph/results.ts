@@ -1,7 +1,8 @@
 import { asRecord, asText } from '../../contract/plain';
+import type { CanvasNode } from '../stage/canvas-node';
 import { mediaNodeSource } from '../stage/media/sources';
 import { presentNodes } from '../stage/merged-nodes';
-import { type CanvasNode, picturesOf } from '../stage/node-kinds';
+import { picturesOf } from '../stage/node-kinds';
 import { graphStore } from './open-graph';
 
 /** All pictures that a generator or a tool has made, wherever they are by now. */

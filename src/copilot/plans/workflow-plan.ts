@@ -1,5 +1,6 @@
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
-import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { isGeneratorNode } from '../../generation/generator/generator-node';

@@ -1,6 +1,8 @@
 import { getNodeDef } from '../../canvas/graph/core';
-import { type CanvasNode, nodeKind, type StepWishes } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById, nodeIndex } from '../../canvas/stage/node-list';
+import type { StepWishes } from '../../canvas/stage/node-steps';
 import { followNodeWork } from '../../canvas/stage/node-work/node-work';
 import type { WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import type { DagNode, WorkflowNodeResult } from './dag';

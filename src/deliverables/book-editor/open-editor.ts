@@ -1,7 +1,7 @@
 import './book-editor.css';
 import { html, render } from 'lit-html';
 import { keepDraft } from '../../canvas/editing/writing/drafts';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';

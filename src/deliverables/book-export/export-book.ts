@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { request } from '../../desktop/seam';
 import { askAppConfirm } from '../../shell/dialogs';
 import { asDataURL } from '../../shell/workers/off-screen';

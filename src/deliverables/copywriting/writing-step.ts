@@ -1,6 +1,7 @@
 import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import { type NodeKind, nodeKind, type StepWishes } from '../../canvas/stage/node-kinds';
+import { type NodeKind, nodeKind } from '../../canvas/stage/node-kinds';
+import type { StepWishes } from '../../canvas/stage/node-steps';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { rewriteBook } from '../books/card/book-step';
 import { takeResults } from '../books/card/connected-items';

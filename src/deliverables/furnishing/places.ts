@@ -1,7 +1,8 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { turnedSize } from '../../canvas/stage/media/decoding/baking';
 import type { MediaTransform, Size } from '../../canvas/stage/media/pictures';
 import { mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
-import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
+import { picturesOf } from '../../canvas/stage/node-kinds';
 import { laidDown } from '../../canvas/stage/textures/laid-down';
 import { clamp } from '../../contract/numbers';
 import { type SoftBox, type SoftItem, type SoftPlacement, softItemPlacements } from './items';

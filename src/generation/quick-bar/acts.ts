@@ -1,9 +1,9 @@
 import { changeFields } from '../../canvas/editing/history/fields';
 import { copyImageSrcToClipboard, revealImageInFolder, savePngViaDialog } from '../../canvas/kinds/image/file-actions';
 import { pictureName } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { rememberedMediaOutput } from '../../canvas/stage/media/output-cache';
 import { mediaNodeSizeForOutput, mediaOutputCacheKey, originalOutputDataURL } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import { transformer } from '../../canvas/stage/stage';
 import type { IconName } from '../../shell/icons';

@@ -2,7 +2,7 @@ import './quick-bar.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { followMutations } from '../../canvas/stage/after-mutation';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { say } from '../../canvas/stage/say';
 import { seenRect } from '../../canvas/stage/scene/hand';
 import { followSelection } from '../../canvas/stage/selection';

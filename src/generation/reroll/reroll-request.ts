@@ -1,6 +1,6 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';

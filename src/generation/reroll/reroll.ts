@@ -1,9 +1,9 @@
 import type { AddedImage } from '../../canvas/kinds/image/add-image';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { storeImage } from '../../canvas/kinds/image/store-image';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { historyMoment } from '../../canvas/stage/history/history';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';

@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { generatorInputs } from '../inputs';
 import { seenResultContext } from './generation-context';

@@ -1,7 +1,7 @@
 import { graphStore } from '../../canvas/graph/open-graph';
 import { oncePerPicture } from '../../canvas/graph/results';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { originalOutputDataURL } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import {
   type GenerationContext,

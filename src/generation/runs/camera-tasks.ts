@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import type { Asked, PictureTask } from '../../orders/runs/make-picture';

@@ -1,6 +1,6 @@
 import { newestResults, resultsOf, runOf } from '../../canvas/graph/results';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { type Counted, outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { randomBase36 } from '../../contract/ids';

@@ -2,7 +2,7 @@ import { setSelection } from '../../canvas/editing/selection/selection';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
 import { type GroupNode, isGroupNode } from '../../canvas/kinds/groups/group-node';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { nodeById } from '../../canvas/stage/node-list';
 import type { WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { selection } from '../../canvas/stage/selection';

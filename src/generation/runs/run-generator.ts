@@ -1,4 +1,4 @@
-import type { StepWishes } from '../../canvas/stage/node-kinds';
+import type { StepWishes } from '../../canvas/stage/node-steps';
 import { refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
 import type { ErrorNode } from '../../orders/failed/error-node';

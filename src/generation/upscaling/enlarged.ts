@@ -1,8 +1,8 @@
 import type { ImageFields, PictureToPlace } from '../../canvas/kinds/image/add-image';
 import { isImageNode, pictureName } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { takeOriginal } from '../../canvas/stage/media/outputs';
 import type { Size } from '../../canvas/stage/media/pictures';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { Point } from '../../canvas/stage/view/view';
 import { asRecord, isRecord } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';

@@ -1,7 +1,7 @@
 import { cardWidth } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';

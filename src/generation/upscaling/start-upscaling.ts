@@ -2,7 +2,7 @@ import { registerDownstreamNodes } from '../../canvas/editing/connecting/add-nod
 import { registerIslandButton } from '../../canvas/editing/island/acts';
 import { selectedComparePair } from '../../canvas/editing/selection/selected-media';
 import { isComparableNode, select } from '../../canvas/editing/selection/selection';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { nodeById } from '../../canvas/stage/node-list';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { registerRetriesOfAll } from '../../orders/retrying/retry';

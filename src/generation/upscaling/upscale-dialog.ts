@@ -1,8 +1,8 @@
 import './upscale-dialog.css';
 import { html, nothing } from 'lit-html';
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';

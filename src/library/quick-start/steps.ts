@@ -1,6 +1,6 @@
 import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { workOn } from '../../canvas/stage/node-work/node-work';
 import { seenRect } from '../../canvas/stage/scene/hand';

@@ -1,5 +1,6 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { mediaOutputDataURL, type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
-import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
+import { picturesOf } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';

@@ -1,6 +1,6 @@
 import { registerComingLines } from '../../canvas/graph/edges/flow';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { followClear } from '../../canvas/stage/clearing';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { type Box, fastVisualNodeRect } from '../../canvas/stage/view/boxes';

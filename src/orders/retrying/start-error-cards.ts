@@ -1,7 +1,8 @@
 import { linkEntry } from '../../canvas/editing/lineage/link-entries';
 import { deleteEntry, sourceEntry } from '../../canvas/editing/menus/common-entries';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { type NodeEntry, registerNodeMenu } from '../../canvas/stage/menu/offers';
-import { type CanvasNode, registerNodeKind } from '../../canvas/stage/node-kinds';
+import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { selection } from '../../canvas/stage/selection';
 import { errorKind } from '../failed/error-kind';
 import { isErrorNode } from '../failed/error-node';

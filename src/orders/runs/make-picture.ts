@@ -1,8 +1,8 @@
 import { addToCapture, type CreationCapture } from '../../canvas/editing/history/creation';
 import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import type { Size } from '../../canvas/stage/media/pictures';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';

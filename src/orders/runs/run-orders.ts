@@ -1,7 +1,7 @@
 import { select, setSelection } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { nodeById } from '../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork } from '../../canvas/stage/node-work/node-work';
 import { type Counted, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';

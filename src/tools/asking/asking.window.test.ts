@@ -5,12 +5,13 @@ import { showAddUpstreamNodeMenu } from '../../canvas/editing/connecting/add-nod
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { connect } from '../../canvas/graph/open-graph';
 import { isNote } from '../../canvas/kinds/note/note-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { clearScene } from '../../canvas/stage/clearing';
 import { tellOfSave } from '../../canvas/stage/delivery';
 import { undo } from '../../canvas/stage/history/history';
 import { loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { colorAt } from '../../canvas/stage/media/test-photographs';
-import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { setView } from '../../canvas/stage/view/view';

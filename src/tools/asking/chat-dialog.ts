@@ -2,7 +2,7 @@ import './dialogs.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { pictureName } from '../../canvas/kinds/image/image-node';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { type ProjectScope, requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { loadConfigs } from '../../providers/engine-configs';

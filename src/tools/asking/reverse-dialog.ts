@@ -1,7 +1,7 @@
 import './dialogs.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { nodeById } from '../../canvas/stage/node-list';
 import { followNodeWork } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';

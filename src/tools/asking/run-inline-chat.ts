@@ -1,5 +1,5 @@
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { beginNodeWork, refuseIfBusy, workOn } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';

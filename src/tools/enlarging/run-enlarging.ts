@@ -1,7 +1,7 @@
 import { putChangedCopy } from '../../canvas/kinds/image/changed-copy';
 import { pictureName } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { mediaOutputDataURL, readMediaNodeSize } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import type { ToolNode } from '../tool-node';
 import { saidOfSource, sourceOf } from '../tool-source';

@@ -1,5 +1,5 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { REF_UPLOAD_MAX_SIDE } from '../../providers/requests/small-pictures';
 import { fittedSize } from '../../shell/workers/off-screen';
 import { layArea } from '../drawing/painting';

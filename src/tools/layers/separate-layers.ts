@@ -1,8 +1,8 @@
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
 import { cardWidth } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { refuseIfBusy } from '../../canvas/stage/node-work/node-work';
 import { refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';

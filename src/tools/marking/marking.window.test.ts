@@ -7,12 +7,13 @@ import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-grap
 import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { undo } from '../../canvas/stage/history/history';
 import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
 import { loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { colorAt } from '../../canvas/stage/media/test-photographs';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { cardPictures, pictureTransform } from '../../canvas/stage/textures/card-pictures';

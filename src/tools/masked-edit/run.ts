@@ -1,10 +1,10 @@
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { standInFor } from '../../canvas/graph/absent-ends';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import { mediaNodeSizeForOutput, type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';

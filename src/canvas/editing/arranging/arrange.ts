@@ -1,4 +1,5 @@
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodeById } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { selection } from '../../stage/selection';

@@ -1,6 +1,7 @@
 import { grouped } from '../../../contract/grouped';
 import { graphStore } from '../../graph/open-graph';
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes } from '../../stage/node-list';
 import type { FeedingPair } from './dependency-layout';
 

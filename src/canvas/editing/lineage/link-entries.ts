@@ -5,8 +5,9 @@ import {
   setLinksHidden,
   toggleAllLinksForNode,
 } from '../../graph/lineage/links';
+import type { CanvasNode } from '../../stage/canvas-node';
 import type { NodeEntry } from '../../stage/menu/offers';
-import type { CanvasNode, LineageLink } from '../../stage/node-kinds';
+import type { LineageLink } from '../../stage/node-in-graph';
 
 interface Wording {
   /** What the line is called. */

@@ -1,6 +1,8 @@
 import { afterMutation } from '../../stage/after-mutation';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { pushUndoCommand } from '../../stage/history/history';
-import { type CanvasNode, type LineageLink, type NodeKind, nodeKind } from '../../stage/node-kinds';
+import type { LineageLink } from '../../stage/node-in-graph';
+import { type NodeKind, nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodeById } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';

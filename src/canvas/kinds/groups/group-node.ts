@@ -7,12 +7,14 @@ import { collapsedBoundaryEdges, collapsedProxyEdges, collapsedRestoreEdges } fr
 import { hasPicture, picturesGiven } from '../../graph/given-pictures';
 import { isMediaConnectionSource } from '../../graph/node-ports';
 import { graphStore } from '../../graph/open-graph';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { taken, withTaken } from '../../stage/history/places';
 import type { MediaTransform } from '../../stage/media/pictures';
 import { mediaNodeSource } from '../../stage/media/sources';
 import { recallNode } from '../../stage/merged-nodes';
-import { type CanvasNode, nodeKind, type RecordedPicture } from '../../stage/node-kinds';
+import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex } from '../../stage/node-list';
+import type { RecordedPicture } from '../../stage/node-pictures';
 import type { Point } from '../../stage/view/view';
 
 /** An edge that a card keeps, with its place among the inputs of its target: there, the first one can count for more. */

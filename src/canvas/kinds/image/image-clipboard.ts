@@ -8,10 +8,11 @@ import { addToCapture, beginCreationCapture, commitCreationCapture } from '../..
 import { setSelection } from '../../editing/selection/selection';
 import { afterMutation } from '../../stage/after-mutation';
 import { arriving } from '../../stage/arrivals';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { originalOutputDataURL } from '../../stage/media/outputs';
 import { isStoredPicture } from '../../stage/media/pictures';
 import { rememberThumbs } from '../../stage/media/runtimes';
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import { nodeKind } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { type ProjectScope, projectScope, requireProject } from '../../stage/project-scope';
 import { say } from '../../stage/say';

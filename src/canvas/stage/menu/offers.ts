@@ -1,7 +1,7 @@
 import { canRun, command, runCommand } from '../../../shell/keys/commands';
 import { keyText } from '../../../shell/keys/key-text';
 import { inSections, type Placed } from '../../../shell/list-sections';
-import type { CanvasNode } from '../node-kinds';
+import type { CanvasNode } from '../canvas-node';
 import type { Point } from '../view/view';
 import type { MenuEntry } from './menu';
 

@@ -1,6 +1,7 @@
 import Konva from 'konva';
 import { isUpright } from '../../../contract/turned';
 import { followMutations } from '../after-mutation';
+import type { CanvasNode, NodeFields } from '../canvas-node';
 import { loadReduced } from '../media/decoding/aside';
 import { cutToShape, turnedSize } from '../media/decoding/baking';
 import { mediaOutputCacheKey, mediaOutputDataURL } from '../media/outputs';
@@ -16,7 +17,7 @@ import {
 } from '../media/pictures';
 import { mediaNodeSource, mediaNodeTransform } from '../media/sources';
 import { presentNode } from '../merged-nodes';
-import { type CanvasNode, type NodeFields, picturesOf } from '../node-kinds';
+import { picturesOf } from '../node-kinds';
 import { canvasNodes } from '../node-list';
 import { drawPicture, endWithPixels } from '../scene/card-drawing';
 import { redrawNodes } from '../scene/redrawing-nodes';

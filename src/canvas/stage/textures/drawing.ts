@@ -1,5 +1,6 @@
+import type { CanvasNode } from '../canvas-node';
 import { holdPicture, letGoOfPicture, releasePicture } from '../media/unused-pictures';
-import { type CanvasNode, picturesOf } from '../node-kinds';
+import { picturesOf } from '../node-kinds';
 import { withoutDrawing } from '../scene/without-drawing';
 import { cardPictures, overhang } from './card-pictures';
 import { fullSide, hasTexture, longestSide } from './qualities';

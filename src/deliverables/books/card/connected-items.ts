@@ -2,8 +2,9 @@ import { graphInputNodesForPort, sourcesAt } from '../../../canvas/graph/connect
 import { picturesGiven } from '../../../canvas/graph/given-pictures';
 import { isGroupNode } from '../../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { presentNode } from '../../../canvas/stage/merged-nodes';
-import type { CanvasNode, LostInput } from '../../../canvas/stage/node-kinds';
+import type { LostInput } from '../../../canvas/stage/node-in-graph';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import type { EdgeRecord } from '../../../contract/canvas-state';

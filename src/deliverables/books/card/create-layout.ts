@@ -1,6 +1,6 @@
 import { makeNode } from '../../../canvas/editing/making/make-node';
 import { isMediaConnectionSource } from '../../../canvas/graph/node-ports';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { requireProject } from '../../../canvas/stage/project-scope';
 import { selection } from '../../../canvas/stage/selection';
 import type { Point } from '../../../canvas/stage/view/view';

@@ -1,6 +1,6 @@
 import { followMutations } from '../../../canvas/stage/after-mutation';
 import { mediaSourceToken } from '../../../canvas/stage/media/sources';
-import type { MadePicture } from '../../../canvas/stage/node-kinds';
+import type { MadePicture } from '../../../canvas/stage/node-pictures';
 import { clamp } from '../../../contract/numbers';
 import { asDataURL } from '../../../shell/workers/off-screen';
 import { canvasDataURL } from '../../../storage/export/picture-text';

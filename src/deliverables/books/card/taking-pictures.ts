@@ -4,7 +4,7 @@ import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { arriving } from '../../../canvas/stage/arrivals';
 import { pushUndoCommand } from '../../../canvas/stage/history/history';
 import type { Incoming } from '../../../canvas/stage/media/new-pictures';
-import type { GivenPictures } from '../../../canvas/stage/node-kinds';
+import type { GivenPictures } from '../../../canvas/stage/node-creation';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { type ProjectScope, requireProject } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';

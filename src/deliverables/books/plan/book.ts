@@ -1,8 +1,9 @@
 import { graphInputNodesForPort } from '../../../canvas/graph/connected';
 import { isOnCanvas } from '../../../canvas/kinds/groups/group-node';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { takeOriginal } from '../../../canvas/stage/media/outputs';
 import { presentNode } from '../../../canvas/stage/merged-nodes';
-import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
+import { picturesOf } from '../../../canvas/stage/node-kinds';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import { copyStored } from '../../../contract/plain';
 import type { SoftConfig, SoftItem } from '../../furnishing/items';

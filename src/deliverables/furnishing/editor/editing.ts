@@ -1,5 +1,5 @@
 import { isSame } from '../../../canvas/editing/writing/merged';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { nodeNow } from '../../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork, hadJustTurned } from '../../../canvas/stage/node-work/node-work';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';

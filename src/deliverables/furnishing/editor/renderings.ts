@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choiceButtons } from '../../../canvas/editing/controls/fields';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { placeNumber } from '../../../shell/texts';
 import { type SoftItem, softItemStatus } from '../items';
 import { placesOn } from '../places';

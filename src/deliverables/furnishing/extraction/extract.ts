@@ -1,3 +1,4 @@
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import {
   mediaOutputDataURL,
   readMediaNodeSize,
@@ -7,7 +8,6 @@ import {
 } from '../../../canvas/stage/media/outputs';
 import { isStoredPicture, loadImageElement } from '../../../canvas/stage/media/pictures';
 import { mediaNodeTransform } from '../../../canvas/stage/media/sources';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork, workOn } from '../../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refused, type WorkOutcome } from '../../../canvas/stage/node-work/work-outcome';

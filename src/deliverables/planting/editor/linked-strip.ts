@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { itemShownBy, labelOf } from '../soft-plant-node';
 import type { PlantingEditing } from './editing';
 import { softPlantNodeThumb } from './thumbnails';

@@ -1,7 +1,7 @@
 import './planting-editor.css';
 import { render } from 'lit-html';
 import { keepDraft } from '../../../canvas/editing/writing/drafts';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { makeEditor } from '../../../tools/workbench/editor-shell';
 import { isSoftPlantNode } from '../soft-plant-node';
 import { editPlanting } from './editing';

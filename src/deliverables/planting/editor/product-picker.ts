@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { say } from '../../../canvas/stage/say';
 import { clamp } from '../../../contract/numbers';

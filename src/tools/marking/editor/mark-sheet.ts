@@ -1,5 +1,5 @@
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import type { Size } from '../../../canvas/stage/media/pictures';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { screenRatio } from '../../../canvas/stage/stage';
 import type { Point } from '../../../canvas/stage/view/view';
 import { unitOn } from '../../card/measures';
