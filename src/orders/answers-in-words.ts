@@ -1,7 +1,7 @@
 import { isOnCanvas } from '../canvas/kinds/groups/group-node';
 import { newImageId } from '../canvas/kinds/image/image-node';
-import { followSaves } from '../canvas/stage/delivery';
 import { historyMoment } from '../canvas/stage/history/history';
+import { followSaves } from '../canvas/stage/into-project';
 import { nodeIndex } from '../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../canvas/stage/project-scope';
 import { say } from '../canvas/stage/say';
@@ -13,8 +13,8 @@ import { wordsIn } from '../providers/requests/chat';
 import { guarded } from '../shell/guarded';
 import { lasting } from '../shell/lasting-work';
 import { addCost, type WordsCost } from './log/generation-log';
+import type { Step } from './order-steps';
 import { isOrderedFor, orderedFor } from './ordered-for';
-import type { Step } from './steps';
 
 /**
  * Where an answer belongs, in plain data: it lies on the disk with the question, so that the answer gets there after a crash,

@@ -5,8 +5,8 @@ import type { Point } from '../canvas/stage/view/view';
 import { isRecord, parseJSON } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';
 import type { Cost } from './log/generation-log';
+import type { Step } from './order-steps';
 import type { OrderedFor } from './ordered-for';
-import type { Step } from './steps';
 
 /**
  * What is to become of what a service makes. It lies on the disk from before the request until all of it is saved in its

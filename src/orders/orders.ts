@@ -1,6 +1,6 @@
 import type { ImageFields } from '../canvas/kinds/image/add-image';
 import { newImageId } from '../canvas/kinds/image/image-node';
-import { followSaves } from '../canvas/stage/delivery';
+import { followSaves } from '../canvas/stage/into-project';
 import { nodeIndex } from '../canvas/stage/node-list';
 import type { ProjectScope } from '../canvas/stage/project-scope';
 import type { Point } from '../canvas/stage/view/view';
@@ -9,8 +9,8 @@ import { failureText, isRecord } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';
 import { request } from '../desktop/seam';
 import { EngineError } from '../providers/engine-error';
-import { pictureIn } from '../providers/requests/answers';
 import { StillComing } from '../providers/requests/cancelling';
+import { pictureIn } from '../providers/requests/picture-in-reply';
 import { arrive } from './arriving';
 import { finished } from './finishing';
 import {

@@ -6,7 +6,7 @@ import { nodeKind } from '../stage/node-kinds';
 import { nodes } from '../stage/node-list';
 import { drawCard, enlargement } from '../stage/scene/card-drawing';
 import { layers } from '../stage/stage';
-import { paintPieces } from './painting';
+import { paintPieces } from './paint-pieces';
 import type { Piece } from './pieces';
 import { amount, filled, number } from './record-fields';
 import { CARD_SHELL, cardOutline } from './shell';

@@ -7,7 +7,7 @@ import { stage, wrap } from '../stage/stage';
 import { contains } from '../stage/view/boxes';
 import { clientToWorld, type Point } from '../stage/view/view';
 import { faceOf } from './card';
-import { isLegible } from './painting';
+import { isLegible } from './paint-pieces';
 import type { Piece } from './pieces';
 
 /** What stands on a card to be pressed does its work, and neither selects nor drags the card. */

@@ -4,7 +4,7 @@ import { failureText, isRecord } from '../../contract/plain';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { followMutations } from '../stage/after-mutation';
 import type { CanvasNode } from '../stage/canvas-node';
-import { type Taken, taken } from '../stage/history/places';
+import { type Taken, taken } from '../stage/history/taken-places';
 import type { LostInput } from '../stage/node-in-graph';
 import { nodeKind } from '../stage/node-kinds';
 import { type NodeEntry, nodeById, nodes, rebuildNodeIndex } from '../stage/node-list';

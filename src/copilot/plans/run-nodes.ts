@@ -3,7 +3,7 @@ import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { joined } from '../../shell/texts';
 import type { DagRunOutcome, WorkflowNodeResult } from '../workflows/dag';
 import { NOT_THERE, runWorkflowByIds } from '../workflows/run-workflow';
-import { picturesAhead, questionsAhead, workflowNodeDescriptor } from '../workflows/steps';
+import { picturesAhead, questionsAhead, workflowNodeDescriptor } from '../workflows/workflow-steps';
 import type { PlanEnding, PlanKind, PlanRun, PlanStep } from './plan';
 
 const STATES: Record<string, PlanStep['state']> = {

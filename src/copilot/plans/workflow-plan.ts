@@ -6,7 +6,7 @@ import { selection } from '../../canvas/stage/selection';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { mergedInputs } from '../../generation/runs/merged-inputs';
 import type { Unclear } from '../intents/order-for';
-import { type WorkflowNodeDescriptor, workflowNodeDescriptor } from '../workflows/steps';
+import { type WorkflowNodeDescriptor, workflowNodeDescriptor } from '../workflows/workflow-steps';
 import { newPlan } from './new-plan';
 import type { Plan } from './plan';
 import { ALL_THERE, picturesToCome, questionsToCome, runNodes } from './run-nodes';

@@ -7,7 +7,7 @@ import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { type DagProgressEvent, type DagRunOutcome, runDag } from './dag';
-import { runWorkflowNodeById, type WorkflowNodeDescriptor, workflowNodeDescriptor } from './steps';
+import { runWorkflowNodeById, type WorkflowNodeDescriptor, workflowNodeDescriptor } from './workflow-steps';
 
 export interface WorkflowOptions extends StepWishes {
   /** Asked before each node. One that has begun goes on, unless `cancelNodeWork` ends it. */

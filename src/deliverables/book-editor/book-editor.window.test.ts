@@ -20,13 +20,13 @@ import { saveConfig } from '../../providers/engine-configs';
 import { asDataURL } from '../../shell/workers/off-screen';
 import type { ChatMessage } from '../../tools/asking/vision-question';
 import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
-import { layoutPageFile } from '../books/pages/page-files';
+import { layoutPageFile } from '../books/pages/draw-to-file';
 import { takeBook } from '../books/plan/book';
 import { layoutPageCopy } from '../books/plan/page-copy';
 import { layoutMediaPages } from '../books/plan/page-plan';
 import { newSoftItem } from '../furnishing/items';
 import { startDeliverables } from '../start-deliverables';
-import { openLayoutEditor } from './open-editor';
+import { openLayoutEditor } from './open-book-editor';
 
 await page.viewport(1200, 800);
 const answers = openTestNodes();

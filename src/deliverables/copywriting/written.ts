@@ -9,7 +9,7 @@ import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
 import type { LayoutConfig, LayoutItem } from '../books/config/layout-config';
 import { presentLayout } from '../books/plan/book';
 import { inOrder, keyOf, type PageWords, wordsAmongAll } from '../books/plan/page-copy';
-import { conceptIn, parseLayoutPageCopyAnswer } from './answers';
+import { conceptIn, parseLayoutPageCopyAnswer } from './read-copy';
 
 export const COPY_JOB = '版式文案';
 export const COPY_STEP = 'book-copy';

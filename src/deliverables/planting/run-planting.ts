@@ -26,8 +26,8 @@ import { Undelivered } from '../../orders/undelivered';
 import { shrinkDataUrlForUpload } from '../../providers/pictures/upload';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import { joined } from '../../shell/texts';
-import { type EditEngine, editEngine } from '../../tools/masked-edit/engines';
-import { prepareMaskedEdit } from '../../tools/masked-edit/prepare';
+import { type EditEngine, editEngine } from '../../tools/masked-edit/edit-engines';
+import { prepareMaskedEdit } from '../../tools/masked-edit/prepare-masked-edit';
 import { areaWithin, wholeArea } from './box-mask';
 import {
   type ItemState,

@@ -4,7 +4,7 @@ import { FED_WITH_PICTURES } from '../../canvas/kinds/image/import/feed-pictures
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
 import { engineOfRecipe } from '../../generation/recipes/current-recipe';
-import { openSoftPlantEditor } from './editor/open-editor';
+import { openSoftPlantEditor } from './editor/open-planting-editor';
 import { SOFT_PLANT_TITLE, type SoftPlantConfig, storedSoftPlant } from './planting';
 import { runSoftPlant } from './run-planting';
 import { buildSoftPlantGroup, describeSoftPlant } from './soft-plant-card';

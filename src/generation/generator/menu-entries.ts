@@ -8,7 +8,7 @@ import { removeEdges } from '../../canvas/graph/edge-changes';
 import { graphNodePortTypes, isMediaConnectionSource } from '../../canvas/graph/node-ports';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
-import { type NodeEntry, registerCanvasMenu, registerNodeMenu } from '../../canvas/stage/menu/offers';
+import { type NodeEntry, registerCanvasMenu, registerNodeMenu } from '../../canvas/stage/menu/menu-offers';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { isTaken } from '../../canvas/stage/view/free-place';
 import type { Point } from '../../canvas/stage/view/view';

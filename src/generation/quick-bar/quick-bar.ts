@@ -12,7 +12,7 @@ import { failureText } from '../../contract/plain';
 import { icon } from '../../shell/icons';
 import { openLayer } from '../../shell/keys/layers';
 import { isVariantNode } from '../variants/variant-node';
-import { LEFT_ACTS, type QuickAct, RIGHT_ACTS } from './acts';
+import { LEFT_ACTS, type QuickAct, RIGHT_ACTS } from './quick-acts';
 
 /** The bar with all its buttons, and the least that it leaves free of a picture, in world units. */
 const WIDTH = 284;

@@ -7,7 +7,7 @@ import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../recipes/design-modes';
 import { composeRefs } from '../sent-pictures';
 import { type Present, presentShot } from './made-so-far';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
-import type { ReadyCamera, ReadyRun } from './preparation';
+import type { ReadyCamera, ReadyRun } from './prepare-run';
 import { resultPlaces } from './result-places';
 import { resultContext, resultLabel } from './result-record';
 

@@ -15,11 +15,11 @@ import { runGenerator } from './generator-run';
 import { amongShots, counted, madeSoFar, nothingMissing, runIdFor } from './made-so-far';
 import { expandInputs, mergedInputs } from './merged-inputs';
 import { missingInput } from './missing-input';
-import { prepareRun, type ReadyRun } from './preparation';
-import { endedRun, preparing, type RunShape, runUnderWay } from './progress';
+import { prepareRun, type ReadyRun } from './prepare-run';
 import { NO_STYLE, structureInputs, takeInputs } from './run-inputs';
 import { runTextToImageNode } from './run-text';
 import { runVisualGeneratorNode } from './run-visual';
+import { endedRun, preparing, type RunShape, runUnderWay } from './run-words';
 
 /** Requests under way for one run. */
 const MOST_AT_ONCE = 4;

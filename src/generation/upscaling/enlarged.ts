@@ -7,7 +7,7 @@ import type { Point } from '../../canvas/stage/view/view';
 import { asRecord, isRecord } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { type NamedPictures, namedPictures, registerAnswer } from '../../orders/kept-answers';
-import type { Step } from '../../orders/steps';
+import type { Step } from '../../orders/order-steps';
 import { hdEdgePixels, hdScaleLabel, type Resolution } from './resolutions';
 
 export type UpscaleEngine = 'topaz302' | 'runninghub';

@@ -9,7 +9,7 @@ import type { ErrorNode } from '../../orders/failed/error-node';
 import { loadConfigs } from '../../providers/engine-configs';
 import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine';
 import { type Dialog, openDialog } from '../../shell/dialogs';
-import { choiceOf, settingRow } from '../../shell/settings/rows';
+import { choiceOf, settingRow } from '../../shell/settings/setting-rows';
 import type { UpscaleEngine } from './enlarged';
 import { hdEdgePixels, hdScaleLabel, RESOLUTIONS, type Resolution } from './resolutions';
 import { runHdUpscale } from './run-upscale';

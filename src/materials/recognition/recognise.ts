@@ -8,7 +8,7 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
 import { askFor } from '../../orders/answers-in-words';
-import { aside } from '../../providers/aside/aside';
+import { aside } from '../../providers/aside/provider-worker';
 import { EngineError } from '../../providers/engine-error';
 import { chat } from '../../providers/requests/chat';
 import { loadVisionConfig, SET_UP_VISION, type VisionTarget } from '../../providers/vision';

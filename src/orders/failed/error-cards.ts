@@ -1,6 +1,6 @@
 import { discardNodes } from '../../canvas/editing/history/detached';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import { deliver } from '../../canvas/stage/delivery';
+import { deliver } from '../../canvas/stage/into-project';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';

@@ -14,7 +14,7 @@ import type { ErrorNode } from '../failed/error-node';
 import { explainShortly } from '../failed/explanation';
 import { noteAhead } from '../orders';
 import { type PendingVisual, startPendingVisual } from '../pending/pending-visuals';
-import { setAside } from '../retrying/set-aside';
+import { hideWhileRetried } from '../retrying/hide-while-retried';
 import { beginRunStep, commitRunStep } from '../undone/run-step';
 import { type Making, makePicture, type PictureTask } from './make-picture';
 import { newTally, stillToCome, type Tally } from './tally';
@@ -87,7 +87,7 @@ export async function runOrders(run: PaidRun): Promise<WorkOutcome> {
   const work = node ? beginNodeWork(node, run.job) : workOfNobody(run);
   if ('ending' in work) return work;
   if (renews) removeErrorCards((card) => !card.vdOrderId && !again.includes(card) && renews(card));
-  const putBack = setAside(again);
+  const putBack = hideWhileRetried(again);
   const tally = newTally(count, present);
   const left = () => (work.signal.aborted ? 0 : stillToCome(tally));
   try {

@@ -8,7 +8,7 @@ import { AS_PANEL, hideNode, isHiddenFor, showNode } from '../../canvas/stage/sc
 import { setForceVisible } from '../../canvas/stage/scene/scene-runtime';
 import { withoutDrawing } from '../../canvas/stage/scene/without-drawing';
 import { layers, stage, transformer } from '../../canvas/stage/stage';
-import { prepareDrawing } from '../../canvas/stage/textures/drawing';
+import { prepareDrawing } from '../../canvas/stage/textures/prepare-drawing';
 import type { Box } from '../../canvas/stage/view/boxes';
 import { view } from '../../canvas/stage/view/view';
 import type { Quality } from './quality';

@@ -8,7 +8,7 @@ import { say } from '../../canvas/stage/say';
 import { loadVisionConfig } from '../../providers/vision';
 import { closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
-import { type AnswerPlace, answerAt, putAnswer } from './answers';
+import { type AnswerPlace, answerAt, putAnswer } from './answer-places';
 import { copyPrompt } from './copying';
 import { answerOn, isAnswering } from './run-inline-chat';
 import { NO_VISION_MODEL, pictureForQuestion } from './vision-question';

@@ -9,7 +9,7 @@ import { loadVisionConfig } from '../../providers/vision';
 import { lasting } from '../../shell/lasting-work';
 import { saidOfSource, sourceOf } from '../tool-source';
 import { type AnswerNode, isAnswerNode } from './answer-node';
-import type { AnsweringTool } from './answers';
+import type { AnsweringTool } from './answer-places';
 import { addTurn } from './conversation';
 import { ASKING_JOB, askAbout } from './paid-answers';
 import { NO_VISION_MODEL, pictureForQuestion, userMessage, whyUnanswered } from './vision-question';

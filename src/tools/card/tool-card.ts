@@ -20,7 +20,7 @@ import type { Box } from '../../canvas/stage/view/boxes';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
 import { isRecord } from '../../contract/plain';
-import { paintOps } from '../drawing/painting';
+import { paintOps } from '../drawing/paint-ops';
 import { broughtOntoPicture, isOnPicture } from '../drawing/shapes';
 import { strokeOn } from '../drawing/strokes';
 import type { ToolFields, ToolNode } from '../tool-node';
@@ -28,7 +28,7 @@ import { saidOfSource, sourceOf } from '../tool-source';
 import { type Tool, toolEditor, toolOf } from '../tools';
 import { cardButton } from './buttons';
 import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from './measures';
-import { openToolFromNode } from './opening';
+import { openToolFromNode } from './open-tool-from-node';
 
 /** Beside the title of a card that can be opened large. */
 const HINT = {

@@ -1,5 +1,5 @@
 import './strokes.css';
-import { isLegible } from '../../canvas/cards/painting';
+import { isLegible } from '../../canvas/cards/paint-pieces';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { DRAG_THRESHOLD } from '../../canvas/stage/constants';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../canvas/stage/input/input';

@@ -15,7 +15,7 @@ import { retryErrorNode } from '../../orders/retrying/retry';
 import { refusal } from '../../orders/test-engine';
 import { putBackResult } from '../../orders/undone/put-back';
 import { undoneResults } from '../../orders/undone/undone-results';
-import { openToolFromNode } from '../card/opening';
+import { openToolFromNode } from '../card/open-tool-from-node';
 import { createToolNode } from '../create-tool';
 import { chart, makeBlue, pixelsOf } from '../masked-edit/test-pictures';
 import { openTestTools } from '../test-tools';

@@ -2,7 +2,7 @@ import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import type { Point } from '../../canvas/stage/view/view';
 import { registerAnswer } from '../../orders/kept-answers';
 import type { Cost } from '../../orders/log/generation-log';
-import type { Step } from '../../orders/steps';
+import type { Step } from '../../orders/order-steps';
 import { type FoundLayers, layersIn } from '../../providers/requests/layer-answer';
 import { layerGrid } from './layer-grid';
 

@@ -15,9 +15,9 @@ import type { PictureTask } from '../../orders/runs/make-picture';
 import { type PaidRun, runOrders } from '../../orders/runs/run-orders';
 import { failureWords, missingWords } from '../../orders/runs/tally';
 import { joined } from '../../shell/texts';
-import { type EditEngine, type EditRoute, editEngine } from './engines';
-import { type MaskedArea, prepareMaskedEdit } from './prepare';
-import type { EditRecipe } from './recipe';
+import { type EditEngine, type EditRoute, editEngine } from './edit-engines';
+import type { EditRecipe } from './edit-recipe';
+import { type MaskedArea, prepareMaskedEdit } from './prepare-masked-edit';
 
 /** What is to become of an area of a picture on the canvas. */
 export interface MaskedEditRequest extends Partial<Pick<EditEngine, 'engineId' | 'model'>> {

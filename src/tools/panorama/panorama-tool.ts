@@ -6,8 +6,8 @@ import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from '../card/measures';
 import type { ToolNode } from '../tool-node';
 import { saidOfSource, sourceOf } from '../tool-source';
 import { type Tool, toolEditor } from '../tools';
+import { renderInlinePanoramaPreview, timesLonger } from './preview/inline-preview';
 import { FRONT, type Look, nearer, pulled } from './preview/look';
-import { renderInlinePanoramaPreview, timesLonger } from './preview/painting';
 import { openPanoramaRepair } from './repair/repair-dialog';
 
 /** Where the user looks in the panorama on a card. It is not stored. */

@@ -11,7 +11,7 @@ import { spatialSelectionOrder } from '../selection/reading-order';
 import { setSelection } from '../selection/selection';
 import { besideOthers } from './beside-others';
 import { dependencyLayout } from './dependency-layout';
-import { allLinks, pairsOf } from './links';
+import { allLinks, pairsOf } from './feeding-pairs';
 import { moveNodes } from './moving';
 import { type GridPicture, pictureGrid } from './picture-grid';
 

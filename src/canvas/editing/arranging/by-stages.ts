@@ -5,7 +5,7 @@ import { selection } from '../../stage/selection';
 import { fastVisualNodeRect } from '../../stage/view/boxes';
 import { fitView, focusCanvasNode } from '../../stage/view/fitting';
 import { structureCameraAssignments } from '../badges/camera-numbers';
-import { allLinks, type Link, linksByNode, networkOf } from './links';
+import { allLinks, type Link, linksByNode, networkOf } from './feeding-pairs';
 import { moveNodes } from './moving';
 import { type Member, type Stage, stageLayout } from './stage-layout';
 

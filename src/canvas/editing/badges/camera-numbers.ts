@@ -1,4 +1,4 @@
-import { paintPieces } from '../../cards/painting';
+import { paintPieces } from '../../cards/paint-pieces';
 import { sourcesAt } from '../../graph/connected';
 import { camerasGiven } from '../../graph/given-pictures';
 import { followConnections, graphStore } from '../../graph/open-graph';

@@ -1,4 +1,4 @@
-import { paintPieces } from '../../cards/painting';
+import { paintPieces } from '../../cards/paint-pieces';
 import { SELECT_BLUE } from '../../stage/constants';
 import type { Badge } from '../../stage/node-looks';
 import { followSelection, selection } from '../../stage/selection';

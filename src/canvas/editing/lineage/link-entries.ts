@@ -4,9 +4,9 @@ import {
   linksTouching,
   setLinksHidden,
   toggleAllLinksForNode,
-} from '../../graph/lineage/links';
+} from '../../graph/lineage/lineage-links';
 import type { CanvasNode } from '../../stage/canvas-node';
-import type { NodeEntry } from '../../stage/menu/offers';
+import type { NodeEntry } from '../../stage/menu/menu-offers';
 import type { LineageLink } from '../../stage/node-in-graph';
 
 interface Wording {

@@ -2,7 +2,7 @@ import Konva from 'konva';
 import { roomWorkedIn } from '../../graph/connected';
 import { graphPortForConnection } from '../../graph/connection-rules';
 import type { CanvasNode } from '../../stage/canvas-node';
-import { registerCanvasMenu, registerNodeMenu } from '../../stage/menu/offers';
+import { registerCanvasMenu, registerNodeMenu } from '../../stage/menu/menu-offers';
 import type { NodeCreation } from '../../stage/node-creation';
 import { type NodeKind, nodeKinds } from '../../stage/node-kinds';
 import { requireProject } from '../../stage/project-scope';

@@ -3,7 +3,7 @@ import { guarded } from '../../../shell/guarded';
 import { registerCanvasSaver } from '../../../shell/lasting-work';
 import { followMutations } from '../../stage/after-mutation';
 import type { CanvasNode } from '../../stage/canvas-node';
-import { followSaves } from '../../stage/delivery';
+import { followSaves } from '../../stage/into-project';
 import { nodeIndex } from '../../stage/node-list';
 import { type ProjectScope, requireProject } from '../../stage/project-scope';
 import { say } from '../../stage/say';

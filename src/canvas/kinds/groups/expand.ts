@@ -9,7 +9,7 @@ import { connect, graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { afterMutation } from '../../stage/after-mutation';
 import { arriving } from '../../stage/arrivals';
 import type { CanvasNode } from '../../stage/canvas-node';
-import { taken } from '../../stage/history/places';
+import { taken } from '../../stage/history/taken-places';
 import { nodeKind } from '../../stage/node-kinds';
 import { nodeById, nodeIndex, nodes, rebuildNodeIndex } from '../../stage/node-list';
 import { refuse, refused, type WorkOutcome } from '../../stage/node-work/work-outcome';
@@ -18,7 +18,7 @@ import { say } from '../../stage/say';
 import { restack } from '../../stage/stacking';
 import { type Box, fastVisualNodeRect, sharedBox } from '../../stage/view/boxes';
 import type { Point } from '../../stage/view/view';
-import { exchangeSide, pushExchange } from './exchange';
+import { exchangeSide, pushExchange } from './exchange-members';
 import { findFreeWorldSpot } from './free-spot';
 import { rebuildCollapsedNode } from './group-card';
 import {

@@ -8,7 +8,7 @@ import { hasPicture, picturesGiven } from '../../graph/given-pictures';
 import { isMediaConnectionSource } from '../../graph/node-ports';
 import { graphStore } from '../../graph/open-graph';
 import type { CanvasNode } from '../../stage/canvas-node';
-import { taken, withTaken } from '../../stage/history/places';
+import { taken, withTaken } from '../../stage/history/taken-places';
 import type { MediaTransform } from '../../stage/media/pictures';
 import { mediaNodeSource } from '../../stage/media/sources';
 import { recallNode } from '../../stage/merged-nodes';

@@ -1,4 +1,4 @@
-import { allLinks, networkOf } from '../../editing/arranging/links';
+import { allLinks, networkOf } from '../../editing/arranging/feeding-pairs';
 import { isComparableNode } from '../../editing/selection/selection';
 import type { CanvasNode } from '../../stage/canvas-node';
 import { nodeKind } from '../../stage/node-kinds';

@@ -1,6 +1,6 @@
 import { clonePlain } from '../../../contract/plain';
 import { glyphPath } from '../../../shell/icons';
-import { paintPieces } from '../../cards/painting';
+import { paintPieces } from '../../cards/paint-pieces';
 import { colorOf } from '../../cards/tones';
 import { typeset } from '../../cards/typesetting';
 import type { CanvasNode } from '../../stage/canvas-node';

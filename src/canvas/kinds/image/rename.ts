@@ -3,7 +3,7 @@ import { logBoot } from '../../../shell/boot-log';
 import { changeFields } from '../../editing/history/fields';
 import { openNodeEditor } from '../../editing/writing/node-editor';
 import type { CanvasNode } from '../../stage/canvas-node';
-import { registerNodeMenu } from '../../stage/menu/offers';
+import { registerNodeMenu } from '../../stage/menu/menu-offers';
 import { nodeKind } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { type ImageNode, isImageNode, pictureName } from './image-node';

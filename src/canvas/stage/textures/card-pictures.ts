@@ -2,8 +2,8 @@ import Konva from 'konva';
 import { isUpright } from '../../../contract/turned';
 import { followMutations } from '../after-mutation';
 import type { CanvasNode, NodeFields } from '../canvas-node';
-import { loadReduced } from '../media/decoding/aside';
 import { cutToShape, turnedSize } from '../media/decoding/baking';
+import { loadReduced } from '../media/decoding/decode-aside';
 import { mediaOutputCacheKey, mediaOutputDataURL } from '../media/outputs';
 import {
   isPicture,

@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../canvas-node';
-import { isPictureMissing, isTooLarge } from '../media/decoding/aside';
+import { isPictureMissing, isTooLarge } from '../media/decoding/decode-aside';
 import { missingPicture } from '../media/missing-pictures';
 import { isOnTheWeb } from '../media/pictures';
 import { mediaNodeSource } from '../media/sources';

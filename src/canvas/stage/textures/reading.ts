@@ -1,5 +1,5 @@
 import type { CanvasNode, LodQuality } from '../canvas-node';
-import { loadReduced } from '../media/decoding/aside';
+import { loadReduced } from '../media/decoding/decode-aside';
 import { readFullSize } from '../media/full-size';
 import { isStoredPicture, type Picture, pictureAddress, pictureSize, type Size } from '../media/pictures';
 import { getDisplayImage, getImageEl } from '../media/runtimes';

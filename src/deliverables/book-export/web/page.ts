@@ -1,8 +1,8 @@
 import { wordsOf } from '../../books/pages/type';
+import { galleryRows, NARROWEST, widthOf } from './gallery-rows';
 import script from './in-browser.js?raw';
 import { Markup, markup } from './markup';
 import styles from './page.css?raw';
-import { galleryRows, NARROWEST, widthOf } from './rows';
 import { isColumn, onSheet, printedAt } from './sheets';
 
 /** A book as one page of the web: all that stands in it, with its pictures as data URLs. */

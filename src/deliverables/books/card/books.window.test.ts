@@ -28,7 +28,7 @@ import { startBooks } from '../start-books';
 import { takeResults } from './connected-items';
 import { createLayoutNode } from './create-layout';
 import { isLayoutNode, type LayoutNode } from './layout-node';
-import { registerBookEditor } from './opening';
+import { registerBookEditor } from './open-book';
 import { shownPage } from './shown-page';
 
 await page.viewport(1000, 800);

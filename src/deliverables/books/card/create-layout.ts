@@ -9,7 +9,7 @@ import { bookOf } from './connected-items';
 import { bookName } from './layout-card';
 import { layoutKind } from './layout-kind';
 import type { LayoutNode } from './layout-node';
-import { openBook } from './opening';
+import { openBook } from './open-book';
 
 interface NewBook {
   /** Whoever makes more than the book ends the change. */

@@ -1,5 +1,5 @@
-import { loadReduced } from '../../../canvas/stage/media/decoding/aside';
 import { turnedSize } from '../../../canvas/stage/media/decoding/baking';
+import { loadReduced } from '../../../canvas/stage/media/decoding/decode-aside';
 import { isStoredPicture, naturalSize, type Picture, pictureAddress } from '../../../canvas/stage/media/pictures';
 import { imageRuntimeForProject } from '../../../canvas/stage/media/runtimes';
 import type { BookPicture } from '../plan/book-picture';

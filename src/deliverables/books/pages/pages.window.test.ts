@@ -6,9 +6,9 @@ import { openTestDesktop } from '../../../shell/test-desktop';
 import { asDataURL } from '../../../shell/workers/off-screen';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../config/layout-config';
 import type { Book } from '../plan/book';
-import { layoutPageFile } from './page-files';
-import type { PagePicture, PagePiece, PageText } from './pieces';
-import { piecesOfPage, renderLayoutPage } from './render';
+import { layoutPageFile } from './draw-to-file';
+import type { PagePicture, PagePiece, PageText } from './page-pieces';
+import { piecesOfPage, renderLayoutPage } from './pieces-of-page';
 import { setText, setTitle } from './type';
 
 openTestDesktop();

@@ -7,7 +7,7 @@ import { picturesOf } from '../../../canvas/stage/node-kinds';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import { copyStored } from '../../../contract/plain';
 import type { SoftConfig, SoftItem } from '../../furnishing/items';
-import { placesOn } from '../../furnishing/places';
+import { placesOn } from '../../furnishing/seen-places';
 import { captionOf, withCurrentItems } from '../config/items';
 import type { LayoutConfig, LayoutItem } from '../config/layout-config';
 import type { BookPicture } from './book-picture';

@@ -4,7 +4,7 @@ import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
 import { placeNumber } from '../../../shell/texts';
 import { type SoftItem, softItemStatus } from '../items';
-import { placesOn } from '../places';
+import { placesOn } from '../seen-places';
 
 /** The most pixels on the longer side of a rendering in the editor. */
 const EDGE = 1500;

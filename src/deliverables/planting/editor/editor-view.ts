@@ -4,8 +4,8 @@ import { guarded } from '../../../shell/guarded';
 import { repeat } from '../../../shell/repeat';
 import type { SoftPlantConfig } from '../planting';
 import { softPlantPendingItems, softPlantReadyItems, softPlantSources } from '../soft-plant-node';
-import type { PlantingEditing } from './editing';
 import { linkedStrip } from './linked-strip';
+import type { PlantingEditing } from './planting-editing';
 import { type PickPicture, productRow } from './product-row';
 import { spaceStage } from './space-stage';
 

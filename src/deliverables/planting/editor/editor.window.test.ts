@@ -13,7 +13,7 @@ import { makeBlue } from '../../../tools/masked-edit/test-pictures';
 import { softPlantItemDefaults } from '../planting';
 import { runSoftPlant } from '../run-planting';
 import { isSoftPlantNode, plantingOf, type SoftPlantNode } from '../soft-plant-node';
-import { openSoftPlantEditor } from './open-editor';
+import { openSoftPlantEditor } from './open-planting-editor';
 
 await page.viewport(1280, 800);
 const { answers, engine } = openTestPlanting({ 'draft:read': () => null, 'draft:write': () => true });

@@ -7,7 +7,7 @@ import { clamp } from '../../../contract/numbers';
 import { failureText } from '../../../contract/plain';
 import type { SoftPlantItem } from '../planting';
 import { labelOf, softPlantProductCandidates } from '../soft-plant-node';
-import type { PlantingEditing } from './editing';
+import type { PlantingEditing } from './planting-editing';
 import { furnishingProducts, softPlantImportProductImage, takeFurnishing, takeNode } from './product-choice';
 import { softPlantNodeThumb } from './thumbnails';
 

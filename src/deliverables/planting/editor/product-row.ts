@@ -5,7 +5,7 @@ import { choice } from '../../../canvas/editing/controls/choice';
 import { placeNumber } from '../../../shell/texts';
 import { MOST_OF_ONE, quantity, SOFT_PLANT_CATEGORIES, type SoftPlantItem } from '../planting';
 import { softPlantItemStatus, softPlantSourceRecord } from '../soft-plant-node';
-import type { PlantingEditing } from './editing';
+import type { PlantingEditing } from './planting-editing';
 import { softPlantFileThumb, softPlantNodeThumb } from './thumbnails';
 
 /** Lets the user choose the picture of a product, in a list at a button. */

@@ -7,7 +7,7 @@ import { loadConfigs } from '../../../providers/engine-configs';
 import { inpaintRouteFor } from '../../../providers/registry/capabilities';
 import { engineOf } from '../../../providers/registry/engines';
 import { SOFT_PLANT_SPACE_TYPES, type SoftPlantConfig } from '../planting';
-import type { PlantingEditing } from './editing';
+import type { PlantingEditing } from './planting-editing';
 
 const MODES = [
   { id: 'implant', name: '植入', tip: '把商品放进空间' },

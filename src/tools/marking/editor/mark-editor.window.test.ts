@@ -12,7 +12,7 @@ import { hands } from '../../../canvas/test-hands';
 import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
 import { generatorInputs } from '../../../generation/inputs';
 import { lossesInWords } from '../../../shell/lasting-work';
-import { openToolFromNode } from '../../card/opening';
+import { openToolFromNode } from '../../card/open-tool-from-node';
 import { createToolNode } from '../../create-tool';
 import { pixelsOf } from '../../masked-edit/test-pictures';
 import { startTools } from '../../start-tools';

@@ -6,7 +6,7 @@ import { cardWidth, pictureName } from '../../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { NODE_CARD_H } from '../../../canvas/stage/constants';
-import { isTooLarge } from '../../../canvas/stage/media/decoding/aside';
+import { isTooLarge } from '../../../canvas/stage/media/decoding/decode-aside';
 import { takeOriginal } from '../../../canvas/stage/media/outputs';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
-import { loadReduced } from '../../../canvas/stage/media/decoding/aside';
+import { loadReduced } from '../../../canvas/stage/media/decoding/decode-aside';
 import { mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
 import { say } from '../../../canvas/stage/say';
 import { failureText } from '../../../contract/plain';

@@ -1,6 +1,6 @@
 import { registerCommand } from '../../../../shell/keys/commands';
 import { jobsAside } from '../../../../shell/workers/jobs-aside';
-import { registerIslandButton } from '../../../editing/island/acts';
+import { registerIslandButton } from '../../../editing/island/island-acts';
 import { activeMediaNode } from '../../../editing/selection/selected-media';
 import type { CanvasNode } from '../../../stage/canvas-node';
 import { originalOutputDataURL } from '../../../stage/media/outputs';

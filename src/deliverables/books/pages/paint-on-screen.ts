@@ -1,7 +1,7 @@
 import { pictureSize } from '../../../canvas/stage/media/pictures';
-import { drawPieces } from './drawing';
+import { drawPieces } from './draw-pieces';
 import { loadPagePicture } from './loading';
-import type { PagePiece } from './pieces';
+import type { PagePiece } from './page-pieces';
 
 interface Paper {
   projectPath: string;

@@ -4,8 +4,8 @@ import { keepDraft } from '../../../canvas/editing/writing/drafts';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { makeEditor } from '../../../tools/workbench/editor-shell';
 import { isSoftPlantNode } from '../soft-plant-node';
-import { editPlanting } from './editing';
 import { editorBody, editorFooter } from './editor-view';
+import { editPlanting } from './planting-editing';
 import { productPicker } from './product-picker';
 import { settingsRow } from './settings-row';
 

@@ -3,9 +3,9 @@ import { jobsAside } from '../../../shell/workers/jobs-aside';
 import { canvasFile } from '../../../storage/export/picture-text';
 import type { Book } from '../plan/book';
 import { addressOf } from './loading';
+import type { PagePiece } from './page-pieces';
 import type { PageFace, PageJobs } from './page-worker';
-import type { PagePiece } from './pieces';
-import { type PageRoom, piecesOfPage, renderLayoutPage, sizeIn } from './render';
+import { type PageRoom, piecesOfPage, renderLayoutPage, sizeIn } from './pieces-of-page';
 
 /** Pages are drawn by turns: while one is written as a file, the pictures of the next are read. */
 const turns = Array.from({ length: 2 }, () =>

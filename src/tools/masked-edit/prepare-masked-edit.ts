@@ -1,19 +1,19 @@
-import { isPictureMissing } from '../../canvas/stage/media/decoding/aside';
 import { bakedSize } from '../../canvas/stage/media/decoding/baking';
+import { isPictureMissing } from '../../canvas/stage/media/decoding/decode-aside';
 import { readShownPicture, type ShownPicture } from '../../canvas/stage/media/outputs';
 import { pictureAddress, UPRIGHT } from '../../canvas/stage/media/pictures';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { registerFinish } from '../../orders/finishing';
-import type { Step } from '../../orders/steps';
+import type { Step } from '../../orders/order-steps';
 import { EngineError } from '../../providers/engine-error';
 import { readImageSize } from '../../providers/pictures/upload';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import { nearestShape } from '../../providers/requests/nearest-shape';
 import { REF_UPLOAD_MAX_SIDE } from '../../providers/requests/small-pictures';
 import { absolute } from '../../shell/workers/job-worker';
-import { inEditWorker } from './aside';
-import type { EditEngine } from './engines';
+import type { EditEngine } from './edit-engines';
 import { type Frame, frameAround } from './frame';
+import { inEditWorker } from './in-edit-worker';
 
 /** An area of a picture that is to be repainted. */
 export interface MaskedArea {

@@ -6,9 +6,9 @@ import { repeat } from '../../../shell/repeat';
 import { exportSoftList } from '../exporting';
 import { SOFT_STATUSES, type SoftItem, softStatusCounts } from '../items';
 import { visionModelList } from '../vision-choices';
-import type { Editing } from './editing';
+import type { Editing } from './furnishing-editing';
+import { itemRow } from './item-rows';
 import type { Renderings } from './renderings';
-import { itemRow } from './rows';
 
 const ABOUT_MODELS =
   '视觉识图负责提取名称、类别、材质、颜色和画面位置；真实价格、品牌与链接通过同款匹配确认，不凭效果图猜测。';

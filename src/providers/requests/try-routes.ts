@@ -2,13 +2,13 @@ import type { ReceivedPicture } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { EngineError, type EngineFailure } from '../engine-error';
-import type { PaidWaiting } from './answers';
-import { attempt } from './attempt';
 import { finalFailure, hasAnswered } from './final-failure';
 import { fruitfulFirst, rememberedRoute, rememberFruitless, rememberSuccess } from './memory';
+import type { PaidWaiting } from './picture-in-reply';
 import type { PreparedImageRequest } from './prepared-request';
 import { routesFor } from './route-order';
 import type { SetUpEngine } from './set-up';
+import { attempt } from './try-route';
 
 /** An attempt is given at least so many milliseconds. */
 const LEAST_LIMIT = 5000;

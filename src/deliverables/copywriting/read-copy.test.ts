@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { conceptIn, parseLayoutPageCopyAnswer } from './answers';
+import { conceptIn, parseLayoutPageCopyAnswer } from './read-copy';
 
 const BODY = '沙发与地毯沿窗景展开。';
 const LONG = '沿窗景展开。'.repeat(200);

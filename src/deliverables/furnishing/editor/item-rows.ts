@@ -4,7 +4,7 @@ import { projectScope } from '../../../canvas/stage/project-scope';
 import { guarded } from '../../../shell/guarded';
 import { placeNumber } from '../../../shell/texts';
 import { type SoftItem, softItemStatus } from '../items';
-import type { Editing } from './editing';
+import type { Editing } from './furnishing-editing';
 import type { Renderings } from './renderings';
 
 interface Row {

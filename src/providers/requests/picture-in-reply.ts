@@ -1,11 +1,11 @@
 import type { DeliveryId, ReceivedPicture, ServiceReply } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { absolute } from '../../shell/workers/job-worker';
-import { aside } from '../aside/aside';
+import { aside } from '../aside/provider-worker';
 import { bodyOf, isRefusal } from '../calls';
 import { EngineError, type EngineFailure } from '../engine-error';
+import { messageOf, parseImagesResponse, strayPicture } from './find-picture';
 import { refusalIn } from './refusal';
-import { messageOf, parseImagesResponse, strayPicture } from './replies';
 
 const DOWNLOAD_LIMIT = 60_000;
 

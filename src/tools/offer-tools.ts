@@ -1,13 +1,13 @@
 import { registerDownstreamNodes } from '../canvas/editing/connecting/add-node-menus';
-import { registerIslandButton } from '../canvas/editing/island/acts';
+import { registerIslandButton } from '../canvas/editing/island/island-acts';
 import { deleteEntry, sourceEntry } from '../canvas/editing/menus/common-entries';
 import { activeMediaNode } from '../canvas/editing/selection/selected-media';
 import { graphNodePortTypes, isMediaConnectionSource } from '../canvas/graph/node-ports';
 import type { CanvasNode } from '../canvas/stage/canvas-node';
-import { registerNodeMenu } from '../canvas/stage/menu/offers';
+import { registerNodeMenu } from '../canvas/stage/menu/menu-offers';
 import { PORT } from '../canvas/stage/port-types';
 import { registerCommand } from '../shell/keys/commands';
-import { openToolFromNode } from './card/opening';
+import { openToolFromNode } from './card/open-tool-from-node';
 import { createToolNode } from './create-tool';
 import { isToolNode } from './tool-node';
 import { allTools, type Tool, toolEditor } from './tools';

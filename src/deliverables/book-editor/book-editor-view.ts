@@ -12,7 +12,7 @@ import { layoutPageCopy, type PageWords } from '../books/plan/page-copy';
 import { layoutMediaPages } from '../books/plan/page-plan';
 import { SOFT_TITLE, type SoftConfig, softStatusCounts } from '../furnishing/items';
 import { visionModelList } from '../furnishing/vision-choices';
-import type { BookEditing } from './editing';
+import type { BookEditing } from './book-editing';
 
 const ASPECTS: readonly { id: LayoutAspect; name: string }[] = [
   { id: '16:9', name: '16:9 横版' },

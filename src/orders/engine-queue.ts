@@ -2,7 +2,7 @@ import { say } from '../canvas/stage/say';
 import { addressOf } from '../providers/engine-configs';
 import { cancelled, EngineError } from '../providers/engine-error';
 import { engineOf } from '../providers/registry/engines';
-import type { PaidWaiting } from '../providers/requests/answers';
+import type { PaidWaiting } from '../providers/requests/picture-in-reply';
 import { noteTurn } from './orders';
 
 /** After it was asked too often, an engine is left alone for so many milliseconds, then for twice as long, up to the most. */

@@ -12,7 +12,7 @@ import { requireProject } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { asRecord, failureText } from '../../../contract/plain';
 import { changeDrawing } from '../../drawing/drawing';
-import { MARK_RED } from '../../drawing/painting';
+import { MARK_RED } from '../../drawing/paint-ops';
 import { type StoredOp, storedOps } from '../../drawing/shapes';
 import { makeEditor } from '../../workbench/editor-shell';
 import { isMarkNode, type MarkNode } from '../cameras';

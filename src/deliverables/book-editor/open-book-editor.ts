@@ -12,10 +12,10 @@ import { exportLayoutPage, exportLayoutPdf, exportLayoutWeb } from '../book-expo
 import { takeResults } from '../books/card/connected-items';
 import { bookName } from '../books/card/layout-card';
 import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
+import { type BookEditing, editBook } from './book-editing';
+import { bookLook, bookPanel, type InHand, pager } from './book-editor-view';
 import { bookThumbs } from './book-thumbs';
-import { type BookEditing, editBook } from './editing';
 import { openPreview } from './preview';
-import { bookLook, bookPanel, type InHand, pager } from './view';
 
 const ABOUT = '多张效果图自动成册；可生成设计概念、切换整册版式，并导出客户可看的网页版或 PDF。';
 const ABOUT_VISUAL = '将视觉底图、主体图和品牌元素整理为可交付版式；正式文字与 Logo 在版式中保持可编辑。';

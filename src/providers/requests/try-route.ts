@@ -1,8 +1,8 @@
 import type { ReceivedPicture } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
 import { callService, isFine } from '../calls';
-import { type PaidWaiting, pictureIn } from './answers';
 import { sending } from './cancelling';
+import { type PaidWaiting, pictureIn } from './picture-in-reply';
 import type { PreparedImageRequest } from './prepared-request';
 import { refusalIn } from './refusal';
 import { ROUTES, type Route } from './routes';

@@ -8,9 +8,9 @@ import { SOFT_TITLE, type SoftConfig, type SoftItem, storedSoftConfig } from '..
 import { openList } from '../lists';
 import { mergedList } from '../merged-list';
 import type { SoftNode } from '../soft-node';
-import { editingOf } from './editing';
+import { editingOf } from './furnishing-editing';
+import { editorBody, editorFooter, editorTools } from './furnishing-view';
 import { openRenderings } from './renderings';
-import { editorBody, editorFooter, editorTools } from './view';
 
 const ABOUT =
   '多机位识图、画面编号定位、同款匹配与客户选品板共用一份数据；清单只显示单价、不计算合计，品牌与价格请复核后保存';

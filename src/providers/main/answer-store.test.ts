@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { removeFolder } from '../../../dev/remove-folder.js';
 import { hangUp, late, refuse, webPage } from '../../../dev/services/index.js';
 import { userDataPath } from '../../desktop/main/files';
-import { dropDelivery, listDeliveries, noteDelivery, readDelivery } from './deliveries';
+import { dropDelivery, listDeliveries, noteDelivery, readDelivery } from './answer-store';
 import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
 import { openServices } from './test-services';

@@ -1,8 +1,8 @@
 import { number, storedTransform, text } from '../../canvas/cards/record-fields';
 import { UPRIGHT } from '../../canvas/stage/media/pictures';
 import { asRecord } from '../../contract/plain';
-import type { EditEngine } from './engines';
-import type { MaskedArea } from './prepare';
+import type { EditEngine } from './edit-engines';
+import type { MaskedArea } from './prepare-masked-edit';
 
 /** What a card keeps of a repainting that has failed: another try is for the same area, whatever has been selected since. */
 export interface EditRecipe extends Pick<EditEngine, 'engineId' | 'model'> {

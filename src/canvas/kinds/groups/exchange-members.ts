@@ -2,7 +2,7 @@ import type { EdgeRecord } from '../../../contract/canvas-state';
 import { presenceOf } from '../../editing/history/detached';
 import { restoreGraphEdges, withdrawEdges } from '../../graph/open-graph';
 import { pushUndoCommand } from '../../stage/history/history';
-import type { Taken } from '../../stage/history/places';
+import type { Taken } from '../../stage/history/taken-places';
 import { keepForMembers, realEdges } from './group-node';
 
 /** Some nodes with all their edges. Their neighbours notice neither that these leave nor that they come back. */

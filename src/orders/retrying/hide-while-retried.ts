@@ -23,7 +23,7 @@ export function startSetAsideCards(): void {
  * What these cards stand for is asked for again. They are out of sight until the answered function is called: those in whose
  * place nothing has come are seen again then.
  */
-export function setAside(cards: readonly ErrorNode[]): () => void {
+export function hideWhileRetried(cards: readonly ErrorNode[]): () => void {
   for (const card of cards) hideNode(card, AGAIN);
   return () => {
     for (const { vdId } of cards) {

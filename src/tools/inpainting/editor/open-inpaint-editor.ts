@@ -8,10 +8,10 @@ import { canvasOf, loadDataURLImage } from '../../../canvas/stage/media/pictures
 import { say } from '../../../canvas/stage/say';
 import { REF_UPLOAD_MAX_SIDE } from '../../../providers/requests/small-pictures';
 import { guarded } from '../../../shell/guarded';
-import { choiceOf } from '../../../shell/settings/rows';
+import { choiceOf } from '../../../shell/settings/setting-rows';
 import { asDataURL } from '../../../shell/workers/off-screen';
 import { isOnPicture, ontoCopies } from '../../drawing/shapes';
-import { inpaintModelOptions } from '../../masked-edit/engines';
+import { inpaintModelOptions } from '../../masked-edit/edit-engines';
 import { makeEditor } from '../../workbench/editor-shell';
 import { type InpaintNode, inpaintModelNow } from '../inpaint-card';
 import { aboutInpaintModel } from '../menus';
