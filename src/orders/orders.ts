@@ -224,7 +224,8 @@ export function isAwaited(id: DeliveryId): boolean {
 
 /**
  * Brings what was ordered earlier and is not in its project yet, once the service has answered; the first picture comes to
- * `at`. Null when no answer has come and none will, or when it has no picture. `coming` ends when the answer is there.
+ * `at`. Null when no answer has come and none will, or when it has no picture: who has told the user ends the order
+ * then (`endOrder`). `coming` ends when the answer is there.
  */
 export async function collectPictures(
   scope: ProjectScope,
@@ -235,9 +236,7 @@ export async function collectPictures(
   awaited.set(left.id, left.order);
   try {
     const answered = await orLater(scope, left, coming ? answerTo(left, coming) : answeredNow(left));
-    if (answered) return await bringAll(scope, left, answered, { at });
-    void forgetOrder(left.id);
-    return null;
+    return answered && (await bringAll(scope, left, answered, { at }));
   } finally {
     awaited.delete(left.id);
   }
@@ -251,6 +250,12 @@ export async function forgetOrder(id: DeliveryId): Promise<void> {
   await request('delivery:stored', id).catch((failure) =>
     console.warn('[generation] an order is still on the disk', failureText(failure)),
   );
+}
+
+/** Nothing comes of an order, and the user has just been told: until a save takes that along, it outlives a crash. */
+export function endOrder(scope: ProjectScope, left: Left): void {
+  if (scope.isOpen()) Object.assign(begin(scope, left, null), { isWhole: true, unsaved: new Set([0]) });
+  else void forgetOrder(left.id);
 }
 
 async function answerTo(left: Left, coming: Promise<unknown>): Promise<AnsweredPictures | null> {

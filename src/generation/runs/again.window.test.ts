@@ -8,6 +8,7 @@ import { newestResults } from '../../canvas/graph/results';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { undo } from '../../canvas/stage/history/history';
+import { tellOfSave } from '../../canvas/stage/into-project';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
@@ -318,6 +319,11 @@ test('after a crash, pictures whose turn had not come are told of, and made by t
   dispatchEvent(new Event('project-ready'));
   await vi.waitFor(() => expect(errors().length).toBe(2));
   expect(errors().every(({ vdError }) => vdError.includes('还没有下单，没有计费'))).toBe(true);
+  // Until the cards are saved, another crash must not take them.
+  expect(unsent().length).toBe(2);
+  const scope = projectScope();
+  if (scope) tellOfSave(scope);
+  await vi.waitFor(() => expect(unsent()).toEqual([]));
   await retryErrorNodes(errors());
   expect([engine.calls.length, errors(), results().length]).toEqual([5, [], 5]);
 });

@@ -16,7 +16,7 @@ import { moveAside, placeBeside, placeErrorCard, removeErrorCards, type Shot } f
 import { type ErrorNode, isErrorNode } from '../failed/error-node';
 import { addCost } from '../log/generation-log';
 import type { Left } from '../order';
-import { collectPictures, followUnattended, forgetOrder, hasWaiting, isAwaited, ordersFor } from '../orders';
+import { collectPictures, endOrder, followUnattended, forgetOrder, hasWaiting, isAwaited, ordersFor } from '../orders';
 import { startPendingVisual } from '../pending/pending-visuals';
 import { mayBePaid, Undelivered } from '../undelivered';
 import { GONE, giveUpOrder } from './retry';
@@ -186,6 +186,7 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
     });
   } finally {
     visual?.stop();
+    if (isGone) endOrder(scope, left);
   }
 }
 

@@ -10,7 +10,7 @@ import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
 import { moveAside, removeErrorCards } from '../failed/error-cards';
 import { type ErrorNode, isErrorNode } from '../failed/error-node';
-import { collectPictures, isAwaited, ordersFor } from '../orders';
+import { collectPictures, forgetOrder, isAwaited, ordersFor } from '../orders';
 import { Undelivered } from '../undelivered';
 import { commitRunStep } from '../undone/run-step';
 
@@ -172,7 +172,10 @@ async function collect(scope: ProjectScope, card: ErrorNode): Promise<string> {
   }
   try {
     const brought = await collectPictures(scope, left, () => card.position());
-    if (!brought) return GONE;
+    if (!brought) {
+      void forgetOrder(left.id);
+      return GONE;
+    }
     const { placed, failure } = brought;
     for (const { node } of placed) if (node) addToCapture(capture, node);
     commitRunStep(capture, '取回生成结果');
