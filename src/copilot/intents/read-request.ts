@@ -129,7 +129,7 @@ function corrected(clauses: Clause[]): Clause[] {
 const GO = /^(?=[续跑再余全])(?=.*(?:[续跑]|余.*做))(?!.*(?:[再全做]续|续了$))[续跑再余全了的做渲放提排]*$/;
 const STOP = /^续?[停不][停不再做要了]*$|^不续了?$|^误$/;
 /** What had to come first is there: `材质改好了`. */
-const READY = /(?<!就)[好完定齐]了$/;
+const READY = /(?<!就)(?:[好完定齐]|差不多|上[去来传])了$/;
 
 /** `rooms` are those of the pictures at hand. */
 export function readSentence(sentence: string, rooms: readonly string[] = []): Reading {
@@ -145,9 +145,8 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
     ({ signs }, place) => STOP.test(signs) && (signs !== '误' || all.slice(place + 1).every((each) => !each.signs)),
   );
   const said = all.slice(from + 1).filter(({ signs }) => signs && (signs === '误' || !isAside(signs)));
-  const isRefused = said.every(({ mood, out }) => mood === 'refused' && !names(out));
-  const isStop = isRefused && all.some(({ signs }) => /[停不误]/.test(signs));
-  const request = isStop ? null : requestOf(said);
+  const refuses = ({ mood, out, signs: words }: Clause) => mood === 'refused' && !names(out) && /[停不]/.test(words);
+  const request = said.every(refuses) ? null : requestOf(said);
   const isBeyond = !request && said.length > 0 && said.every(isChange);
   const signs = said.map((each) => each.signs).join('');
   const isUnclear =
@@ -157,12 +156,17 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
     /[图貌数这号果全]/.test(signs) &&
     !/[问过障若人误不了]/.test(signs);
   const isAsked = said.some(({ mood }) => mood === 'question');
+  // Who stops something may say why: `停，图传错了`, `停！怎么渲成这样了？`
+  const isOnlyTold = !isBeyond && !isUnclear && !isAsked;
+  const isStop =
+    !request && (/停|打住|stop/.test(all[from]?.text ?? '') || (isOnlyTold && (from >= 0 || said.some(refuses))));
   return { isGo, isStop, request, isBeyond, isUnclear: isUnclear && !isAsked };
 }
 
 /** Why it is wanted, and for whom: that changes nothing. */
 function isAside(signs: string): boolean {
-  return /^[误人要做续了]*[误人][误人要做续了]*$|^[误旁限人若要做续了]*[旁限][误旁限人若要做续了]*$/.test(signs);
+  const isKnown = /^(?=.*[误人])[误人要做续了]*$|^(?=.*[旁限])[误忙因旁限人日若要做续了]*$/.test(signs);
+  return isKnown || /^(?=.*[忙因])(?!.*忙.*要生)[误忙因旁限人日要做续了过生]*$/.test(signs);
 }
 
 function requestOf(said: Clause[]): Request | null {
@@ -196,8 +200,10 @@ function requestOf(said: Clause[]): Request | null {
     .slice(said.findLastIndex((each) => wanted.includes(each)) + 1)
     .some(({ mood }) => mood === 'told');
   const looks: Request['looks'] = Object.assign({}, ...parts.map((part) => part.looks));
-  const isUnheard = ({ text, mood, unheard, unwanted }: Clause) =>
-    (!!unheard && !READY.test(text) && (mood === 'plain' || (mood === 'told' && task === 'render'))) ||
+  const isUnheard = ({ text, signs, mood, unheard, unwanted }: Clause) =>
+    ((!!unheard || /因/.test(signs)) &&
+      !READY.test(text) &&
+      (mood === 'plain' || (mood === 'told' && task === 'render'))) ||
     unwanted.some((look) => !looks[look]);
   return {
     task,

@@ -40,8 +40,9 @@ export async function detectPlan(request: Request, made?: Made): Promise<Detecte
   if (isUnclear(order)) return order;
   const planned = await planFor(order);
   if (isUnclear(planned)) return planned;
-  const beyond = request.unheard.map((words): Detail => [words, '引擎收不到这条要求']);
-  const lacking = beyond.length ? `引擎收不到${request.unheard.map((words) => `「${words}」`).join('')}` : '';
+  const beyond = request.unheard.map((words): Detail => [words, '不会传给引擎']);
+  // It can be a wish or a remark.
+  const lacking = beyond.length ? `${request.unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
   const plan = { ...planned, isAdded: request.isAdded, details: () => [...planned.details(), ...beyond] };
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
