@@ -83,12 +83,12 @@ export function wordsOf(text: string, rooms: readonly string[] = []): Word[] {
 /** The words that order something. */
 const TASKS: readonly (readonly [Task, RegExp])[] = [
   ['mark', /圈/],
-  ['soft', /[提做要]再?单|单再?[提做]|提[^渲放排册]*软单?|软单?[全再]*提|[做要][^渲放提排册生]*软单?|^软单?$/],
-  ['layout', /排|[做要成提][^渲放生]*册/],
+  ['soft', /[提做要][再成]*单|单[再全]*[提做]|提[^渲放排册]*软单?|软单?[全再]*提|[做要][^渲放提排册生]*软单?|^软单?$/],
+  ['layout', /排|[做要成提][^渲放生]*册|[做成][^渲放]*的册/],
   ['upscale', /放/],
   [
     'render',
-    /渲|[做要][再号这选全各余房数貌的成做要]*[图貌数]|再做[号这]|成[的数]*[图貌]|换[再的数]*[貌数]|[号房这]+[的图全再]*跑|跑[号房这数]/,
+    /渲|[做要][再号这选全各余房数貌的成做要]*[图貌数]|再做[号这]|成[的数]*[图貌]|换[再的数]*[貌数]|[号房这]+[的图全再]*跑|跑[号房这数](?!流)/,
   ],
   ['run', /跑.*[流选]|流.*跑|跑/],
 ];
@@ -125,6 +125,8 @@ const NAMED = new RegExp(
 function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   const isAsked = isQuestion || MAYBE.test(text);
   const isChoice = /[貌数].*[貌数]/.test(signs) && text.includes('还是');
+  // `统计一下用了哪些家具`
+  if (/^提[^渲放]*问[^渲放]*软单?$/.test(signs)) return 'asked';
   if (/问/.test(signs) || isChoice || /能.*几[张个版]/.test(text) || (isAsked && !POLITE.test(text))) return 'question';
   const order = taskIn(signs);
   // `明天要投标` says what else there is to be done.
@@ -162,17 +164,19 @@ function onlyTells({ task, verb, before, after }: Order, text: string): boolean 
   const isDone =
     (/了/.test(after) && !ASKING.test(text) && !ALL_OF_IT.test(before + verb + after)) || /(?<!就)好了/.test(text);
   const isJudged = /^全?续/.test(after) && !/就(?:行|好|可以)|[把将].*好$/.test(text);
+  // `赶紧把主卧渲完`
+  const isToEnd = /(?<![我们])把.*完[吧呗]?$/.test(text);
   const isRemark =
     /[过人障未因]/.test(before) ||
     (/[忙旁]/.test(before) && !ASKING.test(text)) ||
-    /[过误障未]|的生+$/.test(after) ||
+    /[过误障未]|的生+$/.test(isToEnd ? after.replace(/过$/, '') : after) ||
     /不(?!貌)/.test(before + verb);
   if (isDone || isJudged || isRemark) return true;
   if (!/生/.test(before + verb + after)) return false;
   // `渲染跟拍照一样真` has no word of what is to be made, and `把沙发放大` is of no picture.
   const isOfPictures =
     /[图貌数这号房全成换再]/.test(before + after) ||
-    /重[做来出渲]|[做出弄搞来]一?[个本份套]/.test(text) ||
+    /重[做来出渲]|[做出弄搞来成]一?[个本份套]/.test(text) ||
     ASKING.test(text);
   return /upscale|run/.test(task) || (/[渲提排圈跑册]/.test(verb) && !isOfPictures);
 }
@@ -181,9 +185,11 @@ function onlyTells({ task, verb, before, after }: Order, text: string): boolean 
 function isUnsure({ task, verb, before, after }: Order, signs: string, text: string): boolean {
   // Who enlarges something to look at it can mean the view, and a room can be the room itself.
   const isOfView = /看|放大一[点些]/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs));
-  const isThing = task === 'render' && /^[做要][^数貌]*$/.test(verb) && !/效果图|渲染图|出|生成/.test(text);
+  // What is to be `高清` can be meant to be enlarged.
+  const isThing =
+    task === 'render' && (/^[做要][^数貌]*$/.test(verb) || /高清/.test(text)) && !/效果图|渲|出|生成/.test(text);
   return (
-    /(?:接下来|所以|要求|反馈|意见|意思)要|需要|还得|该|必须|能(?!不)|要不|要么|不如|不妨|看看?渲/.test(text) ||
+    /的话|(?:接下来|所以|要求|反馈|意见|意思)要|需要|还得|该|必须|能(?!不)|要不|要么|不如|不妨|看看?渲/.test(text) ||
     // `客厅要夜景` can be what somebody thinks, and `软装` a word.
     /^要[^图]*$|^软单?$|^[^软]*单|^换[再的]*数$/.test(verb) ||
     (/生/.test(before) && !ASKING.test(text)) ||

@@ -169,7 +169,16 @@ function isAside(signs: string): boolean {
   return isKnown || /^(?=.*[忙因])(?!.*忙.*要生)[误忙因旁限人日要做续了过生]*$/.test(signs);
 }
 
-function requestOf(said: Clause[]): Request | null {
+/** `排个方案册，要客厅和主卧` says which are meant. */
+function withMeant(said: Clause[]): Clause[] {
+  const first = said.find(({ mood }) => /ordered|asked/.test(mood))?.task ?? 'render';
+  return said.map((each) =>
+    first !== 'render' && /^要[房号这图的数]+$/.test(each.signs) ? { ...each, task: null, mood: 'plain' } : each,
+  );
+}
+
+function requestOf(all: Clause[]): Request | null {
+  const said = withMeant(all);
   if (!said.length) return null;
   const isCalledOff = (order: Clause) =>
     said

@@ -71,7 +71,7 @@ function isPlanned(task: Task): task is Task & PlanKind {
 }
 
 async function planFor({ request, pictures, each }: OrderFor<PlannedPicture>): Promise<Plan | Unclear> {
-  const { looks, keep, unheard, said } = request;
+  const { looks, keep, said } = request;
   switch (request.task) {
     case 'soft':
       return softPlan(pictures, request.next.includes('layout'));
@@ -82,7 +82,7 @@ async function planFor({ request, pictures, each }: OrderFor<PlannedPicture>): P
     case 'render':
       return renderPlan(request, pictures, each);
     default:
-      return Object.keys(looks).length + keep.length + unheard.length || said.some(({ signs }) => /[不号]/.test(signs))
+      return Object.keys(looks).length + keep.length || said.some(({ signs }) => /[不号]/.test(signs))
         ? CHANGED
         : workflowPlan();
   }
