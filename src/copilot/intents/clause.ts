@@ -88,7 +88,7 @@ const TASKS: readonly (readonly [Task, RegExp])[] = [
   ['upscale', /放/],
   [
     'render',
-    /渲|[做要][再号这选全各余房数貌的成做要]*[图貌数]|再做[号这]|成[的数]*[图貌]|换[再的数]*[貌数]|[号房这]+[的图全再]*跑|跑[号房这数](?!流)/,
+    /渲|[做要][再号这选全各余房数貌的成做要]*[图貌数]|再做[号这]|成[的数]*[图貌]|换[再的数]*[貌数]|[号房这]+[的图全再]*跑|跑[号房这数](?!流)|图[全再]*跑做|[号房这]图?再做/,
   ],
   ['run', /跑.*[流选]|流.*跑|跑/],
 ];
@@ -148,7 +148,7 @@ function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
 function onlyNames({ task, verb, before, after }: Order, text: string): boolean {
   return (
     NAMED.test(text) ||
-    before === '的' ||
+    /^接?的$/.test(before) ||
     /的[这果号]/.test(after) ||
     (/^的/.test(after) && (task !== 'render' || /渲的./.test(verb + after))) ||
     // Several in a row are no orders, either: `渲染、放大、排版`.
@@ -175,7 +175,7 @@ function onlyTells({ task, verb, before, after }: Order, text: string): boolean 
   if (!/生/.test(before + verb + after)) return false;
   // `渲染跟拍照一样真` has no word of what is to be made, and `把沙发放大` is of no picture.
   const isOfPictures =
-    /[图貌数这号房全成换再]/.test(before + after) ||
+    /[图貌数这号房全成换再]/.test(before + (task === 'soft' ? verb : '') + after) ||
     /重[做来出渲]|[做出弄搞来成]一?[个本份套]/.test(text) ||
     ASKING.test(text);
   return /upscale|run/.test(task) || (/[渲提排圈跑册]/.test(verb) && !isOfPictures);

@@ -48,6 +48,7 @@ function clausesOf(sentence: string, rooms: readonly string[]): Clause[] {
     .toLowerCase()
     .trim();
   const text = typed
+    .replace(/^那个[,，.\s]+/, '')
     .replace(/(?<=\d)\s+|\s+(?=\d)/g, '')
     .replace(/俩张?/g, '两张')
     .replace(/[壹贰叁肆伍陆柒捌玖拾](?=[张个版幅号倍])/g, (each) =>
@@ -142,7 +143,8 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
     );
   // `不对` takes back what was said before only where nothing else follows.
   const from = all.findLastIndex(
-    ({ signs }, place) => STOP.test(signs) && (signs !== '误' || all.slice(place + 1).every((each) => !each.signs)),
+    ({ signs }, place) =>
+      STOP.test(signs) && (signs !== '误' || all.slice(place + 1).every((each) => !each.signs || isAside(each.signs))),
   );
   const said = all.slice(from + 1).filter(({ signs }) => signs && (signs === '误' || !isAside(signs)));
   const refuses = ({ mood, out, signs: words }: Clause) => mood === 'refused' && !names(out) && /[停不]/.test(words);

@@ -536,9 +536,7 @@ const SENTENCES = {
     ['主卧出贰张图', 'render 4 → 2'],
     ['主卧今天必须出效果图', 'render? 4 → 1'],
     ['明天要投标，四张都渲成4K', 'render 1-4 → 4 · 4K · ✗明天要投标'],
-    ['因为客户急着要，所以先渲主卧', 'render 4 → 1'],
     ['采购同事等着用呢，提取软装', 'soft 1-4'],
-    ['在吗，主卧渲一下，万分感谢', 'render 4 → 1'],
     ['渲染主卧，因为灯光要改', 'render 4 → 1 · ✗因为灯光要改'],
     ['渲染主卧，客户急着要绿色沙发', 'render 4 → 1 · ✗客户急着要绿色沙发'],
     ['渲染主卧，待会我改材质', 'render 4 → 1 · ✗待会我改材质'],
@@ -564,6 +562,12 @@ const SENTENCES = {
     ['把软装配置表拉出来', 'soft 1-4'],
     ['能不能帮我统计一下客厅用了哪些家具', 'soft? 1 2'],
     ['赶紧把主卧渲完', 'render 4 → 1'],
+    ['渲染主卧感谢', 'render 4 → 1'],
+    ['排个时间渲染', 'nothing'],
+    ['渲染，打错了，客户在催', 'nothing'],
+    ['把第三张图重新生成一遍，还是原来的风格', 'render 3 → 1'],
+    ['把四张图都跑出来', 'render 1-4 → 4'],
+    ['提取餐厅的家具和灯具', 'soft 3 · ✗灯具'],
     ['把餐厅和主卧做成同一个风格，日式的', 'render? 3 4 → 2 · 日式'],
     ['这四张都给我弄成4K的高清图', 'render? 1-4 → 4 · 4K'],
   ],
@@ -717,6 +721,17 @@ test.each([
   ['撤销掉的那张图还能找回来再放大到4K吗', false],
 ])('%s wants the last step taken back: %s', (text, wants) => {
   expect(wantsUndo(text)).toBe(wants);
+});
+
+test.each([
+  ['那个，', '，别让我等太久'],
+  ['在吗？', '，万分感谢'],
+  ['因为客户急着要，所以', '，做完叫我'],
+  ['你好，', '，我赶着开会'],
+  ['按业主的要求，', '，越快越好'],
+])('%s…%s turns no order into another', (before, after) => {
+  expect(answerTo(`${before}先渲主卧${after}`, 4)).toBe('render 4 → 1');
+  expect(answerTo(`${before}主卧渲好了${after}`, 4)).toBe('nothing');
 });
 
 test.each([
