@@ -84,7 +84,7 @@ export function wordsOf(text: string, rooms: readonly string[] = []): Word[] {
 const TASKS: readonly (readonly [Task, RegExp])[] = [
   ['mark', /圈/],
   ['soft', /[提做要][再成]*单|单[再全]*[提做]|提[^渲放排册]*软单?|软单?[全再]*提|[做要][^渲放提排册生]*软单?|^软单?$/],
-  ['layout', /排|[做要成提][^渲放生]*册|[做成][^渲放]*的册/],
+  ['layout', /排|[做要成提][^渲放生]*册|[做成][^渲放]*的册|册[再全]*做/],
   ['upscale', /放/],
   [
     'render',
@@ -140,7 +140,7 @@ function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   if (/不[再续全这号房图选的]*$/.test(before) || /^了?[不停外]了?$/.test(after)) return 'refused';
   if (task !== 'mark' && (onlyNames(order, text) || onlyTells(order, text))) return 'told';
   // A list can be of anything.
-  if (/生/.test(signs) && (!/[渲提排圈跑册]/.test(verb) || /^[^软]*单/.test(verb))) return 'plain';
+  if (/生/.test(signs) && (!/[渲提排圈跑册单]/.test(verb) || /^[^软]*单/.test(verb))) return 'plain';
   return isAsked || isUnsure(order, signs, text) ? 'asked' : 'ordered';
 }
 
@@ -178,7 +178,7 @@ function onlyTells({ task, verb, before, after }: Order, text: string): boolean 
     /[图貌数这号房全成换再]/.test(before + (task === 'soft' ? verb : '') + after) ||
     /重[做来出渲]|[做出弄搞来成]一?[个本份套]/.test(text) ||
     ASKING.test(text);
-  return /upscale|run/.test(task) || (/[渲提排圈跑册]/.test(verb) && !isOfPictures);
+  return /upscale|run/.test(task) || (/[渲提排圈跑册单]/.test(verb) && !isOfPictures);
 }
 
 /** Whether it may be no order, though it reads as one. */
@@ -187,11 +187,13 @@ function isUnsure({ task, verb, before, after }: Order, signs: string, text: str
   const isOfView = /看|放大一[点些]/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs));
   // What is to be `高清` can be meant to be enlarged.
   const isThing =
-    task === 'render' && (/^[做要][^数貌]*$/.test(verb) || /高清/.test(text)) && !/效果图|渲|出|生成/.test(text);
+    task === 'render' &&
+    (/^[做要][^数貌]*$/.test(verb) || /高清|[弄搞做变]成?[248两二四八]k/.test(text)) &&
+    !/效果图|渲|出|生成/.test(text);
   return (
     /的话|(?:接下来|所以|要求|反馈|意见|意思)要|需要|还得|该|必须|能(?!不)|要不|要么|不如|不妨|看看?渲/.test(text) ||
     // `客厅要夜景` can be what somebody thinks, and `软装` a word.
-    /^要[^图]*$|^软单?$|^[^软]*单|^换[再的]*数$/.test(verb) ||
+    /^要[^图]*$|^软单?$|^[^软]*单|^册|^换[再的]*数$/.test(verb) ||
     (/生/.test(before) && !ASKING.test(text)) ||
     (ALL_OF_IT.test(signs) && !ASKING.test(text)) ||
     isThing ||
