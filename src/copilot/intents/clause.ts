@@ -191,7 +191,9 @@ function isUnsure({ task, verb, before, after }: Order, signs: string, text: str
     (/^[做要][^数貌]*$/.test(verb) || /高清|[弄搞做变]成?[248两二四八]k/.test(text)) &&
     !/效果图|渲|出|生成/.test(text);
   return (
-    /的话|(?:接下来|所以|要求|反馈|意见|意思)要|需要|还得|该|必须|能(?!不)|要不|要么|不如|不妨|看看?渲/.test(text) ||
+    /的话|要用|麻烦$|(?:接下来|所以|要求|反馈|意见|意思)要|需要|还得|该|必须|能(?!不)|要不|要么|不如|不妨|看看?渲/.test(
+      text,
+    ) ||
     // `客厅要夜景` can be what somebody thinks, and `软装` a word.
     /^要[^图]*$|^软单?$|^[^软]*单|^册|^换[再的]*数$/.test(verb) ||
     (/生/.test(before) && !ASKING.test(text)) ||

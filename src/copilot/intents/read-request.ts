@@ -148,21 +148,32 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
   );
   const said = all.slice(from + 1).filter(({ signs }) => signs && (signs === '误' || !isAside(signs)));
   const refuses = ({ mood, out, signs: words }: Clause) => mood === 'refused' && !names(out) && /[停不]/.test(words);
-  const request = said.every(refuses) ? null : requestOf(said);
+  const wanted = said.every(refuses) ? null : requestOf(said);
+  // `停！不是这张` orders nothing else.
+  const isHalted = /停|打住|stop/.test(all[from]?.text ?? '') && (!wanted || wanted.isHalf);
+  const request = isHalted ? null : wanted;
   const isBeyond = !request && said.length > 0 && said.every(isChange);
   const signs = said.map((each) => each.signs).join('');
-  const isUnclear =
-    !isGo &&
-    !request &&
-    /[渲放排做换成要]/.test(signs) &&
-    /[图貌数这号果全]/.test(signs) &&
-    !/[问过障若人误不了]/.test(signs);
+  const isHalfHeard =
+    /[渲放排做换成要]/.test(signs) && /[图貌数这号果全]/.test(signs) && !/[问过障若人误不了]/.test(signs);
+  const isUnclear = !isGo && !request && (isHalfHeard || said.some(isPlea));
   const isAsked = said.some(({ mood }) => mood === 'question');
   // Who stops something may say why: `停，图传错了`, `停！怎么渲成这样了？`
-  const isOnlyTold = !isBeyond && !isUnclear && !isAsked;
-  const isStop =
-    !request && (/停|打住|stop/.test(all[from]?.text ?? '') || (isOnlyTold && (from >= 0 || said.some(refuses))));
+  const isOnlyTold = !request && !isBeyond && !isUnclear && !isAsked;
+  const isStop = isHalted || (isOnlyTold && (from >= 0 || said.some(refuses)));
   return { isGo, isStop, request, isBeyond, isUnclear: isUnclear && !isAsked };
+}
+
+/** Whether somebody asks for something to be done, whatever it is: `把昨天说的那几张渲了`. */
+function isPlea({ mood, signs, text }: Clause): boolean {
+  const isPolite = /[帮给替]我|帮忙|麻烦(?!的)|请(?![教问])|赶[紧快]|把|一下[吧呗啊]?$/.test(text);
+  return (
+    isPolite &&
+    /told|plain/.test(mood) &&
+    /[渲放排跑]/.test(signs) &&
+    !/[问障不]/.test(signs) &&
+    !/已经|[渲染]得/.test(text)
+  );
 }
 
 /** Why it is wanted, and for whom: that changes nothing. */

@@ -571,6 +571,12 @@ const SENTENCES = {
     ['出一份软装清单给采购部', 'soft 1-4 · ✗采购部'],
     ['把餐厅和主卧的图放到一本方案册里', 'layout 3 4'],
     ['全部弄成4K', 'render? 1-4 → 4 · 4K'],
+    ['帮我想想渲染成什么风格', 'nothing'],
+    ['渲染成哪种风格', 'nothing'],
+    ['我晚上要用渲染图', 'render? 1-4 → 4'],
+    ['渲染夜景麻烦', 'render? 1-4 → 4 · 夜晚 · 灯光'],
+    ['渲染成各种风格', 'told'],
+    ['继续，别停', 'continue'],
     ['把餐厅和主卧做成同一个风格，日式的', 'render? 3 4 → 2 · 日式'],
     ['这四张都给我弄成4K的高清图', 'render? 1-4 → 4 · 4K'],
   ],
@@ -737,8 +743,14 @@ test.each([
   expect(answerTo(`${before}主卧渲好了${after}`, 4)).toBe('nothing');
 });
 
+test.each(['把昨天说的那几张渲了', '帮我运行一下画布上选中的东西', '把沙发放大一点'])(
+  'who asks for something with words like %s is told what can be done',
+  (text) => expect(readSentence(text, ROOMS)).toMatchObject({ request: null, isUnclear: true }),
+);
+
 test.each([
   ['停掉', true],
+  ['停！不是这张', true],
   ['赶快停止，图搞错了', true],
   ['先暂停，等我电话', true],
   ['停，我传错图了', true],
