@@ -179,7 +179,7 @@ function isPlea({ mood, signs, text }: Clause): boolean {
 /** Why it is wanted, and for whom: that changes nothing. */
 function isAside(signs: string): boolean {
   const isKnown = /^(?=.*[误人])[误人要做续了]*$|^(?=.*[旁限])[误忙因旁限人日若要做续了]*$/.test(signs);
-  return isKnown || /^(?=.*[忙因])(?!.*忙.*要生)[误忙因旁限人日要做续了过生]*$/.test(signs);
+  return isKnown || /^(?=.*忙)(?!.*忙.*要生)[误忙因旁限人日要做续了过生]*$/.test(signs);
 }
 
 /** `排个方案册，要客厅和主卧` says which are meant. */
