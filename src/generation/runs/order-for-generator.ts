@@ -11,7 +11,7 @@ interface GeneratorRun extends Omit<PaidRun, 'node' | 'job' | 'renews'> {
 }
 
 /** Lets a generator work, unless it does already or its engine is not set up. */
-export async function runGenerator(
+export async function orderForGenerator(
   node: GeneratorNode,
   { engineId, missing, ...run }: GeneratorRun,
 ): Promise<WorkOutcome> {
