@@ -1,5 +1,5 @@
 import { linesOf, type Measure } from '../../../canvas/cards/lines';
-import type { PageLine, PageText } from './page-pieces';
+import type { PageLine, PageText } from './piece';
 
 /** How a text is set. */
 export interface Type {
