@@ -17,7 +17,7 @@ import { engineOfRecipe } from '../../generation/recipes/current-recipe';
 import { expandInputs, mergedInputs } from '../../generation/runs/merged-inputs';
 import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
 import { explainShortly } from '../../orders/failed/explanation';
-import type { Placed } from '../../orders/order';
+import type { Placed } from '../../orders/order-record';
 import { isAwaited, ordersFor } from '../../orders/orders';
 import type { PictureTask } from '../../orders/runs/make-picture';
 import { runOrders } from '../../orders/runs/run-orders';

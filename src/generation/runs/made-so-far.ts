@@ -6,7 +6,7 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { randomBase36 } from '../../contract/ids';
 import { asRecord } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';
-import type { Left } from '../../orders/order';
+import type { Left } from '../../orders/order-record';
 import { ordersAtHand, ordersFor } from '../../orders/orders';
 import { bringWaiting } from '../../orders/retrying/recovery';
 import { waitingWords } from '../../orders/runs/tally';

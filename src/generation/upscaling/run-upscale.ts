@@ -7,7 +7,7 @@ import { say } from '../../canvas/stage/say';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
 import type { ErrorNode } from '../../orders/failed/error-node';
-import type { Placed } from '../../orders/order';
+import type { Placed } from '../../orders/order-record';
 import type { PictureTask } from '../../orders/runs/make-picture';
 import { runOrders } from '../../orders/runs/run-orders';
 import { missingWords, waitingWords } from '../../orders/runs/tally';

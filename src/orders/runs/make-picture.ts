@@ -18,7 +18,7 @@ import { inTurn } from '../engine-queue';
 import { placeBeside, placeErrorCard, type Shot } from '../failed/error-cards';
 import type { ErrorNode } from '../failed/error-node';
 import { explainShortly } from '../failed/explanation';
-import type { Ordered, OrderedPictures, Placed } from '../order';
+import type { Ordered, OrderedPictures, Placed } from '../order-record';
 import { orderPicture, orderPictures } from '../orders';
 import type { PendingVisual } from '../pending/pending-visuals';
 import { replaceCard } from '../retrying/hide-while-retried';
