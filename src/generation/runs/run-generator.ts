@@ -11,8 +11,8 @@ import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignM
 import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { cameraTasks } from './camera-tasks';
+import { expandInputs, groupsAtInputs } from './expand-inputs';
 import { amongShots, counted, madeSoFar, nothingMissing, runIdFor } from './made-so-far';
-import { expandInputs, mergedInputs } from './merged-inputs';
 import { missingInput } from './missing-input';
 import { orderForGenerator } from './order-for-generator';
 import { prepareRun, type ReadyRun } from './prepare-run';
@@ -34,7 +34,7 @@ export async function runGeneratorNode(
   failed: readonly ErrorNode[] = [],
   { goesOn }: StepWishes = {},
 ): Promise<WorkOutcome> {
-  const unexpanded = mergedInputs(node).length > 0 && (await expandInputs(node));
+  const unexpanded = groupsAtInputs(node).length > 0 && (await expandInputs(node));
   if (unexpanded) return unexpanded;
   const all = goesOn ? await madeSoFar(node) : [];
   if (!node.getStage()) return refused('生成节点已不在画布上');
