@@ -45,7 +45,7 @@ function comingTo(generator: CanvasNode, orders: readonly Left[]): Present[] {
 }
 
 /** Those that are there, merged into a card or not. */
-export function resultsOn(generator: CanvasNode): Present[] {
+function resultsOn(generator: CanvasNode): Present[] {
   return resultsOf(generator).map((node) => {
     const stored = 'vdGenerationContext' in node ? asRecord(node.vdGenerationContext) : {};
     return { id: node.vdId, isComing: false, ...shotOf(stored.generatorId ? stored : generationResultContext(node)) };
