@@ -17,7 +17,10 @@ import { orderForGenerator } from './order-for-generator';
 import { expectedGeneratorOutputSize } from './output-size';
 import { resultColumn } from './result-places';
 
-/** Has a generator make pictures from words alone, one after the other. `failed` asks for single ones once more, `present` are those that count as made. */
+/**
+ * Has a generator make pictures from words alone, one after the other. `failed` asks for single ones once more, `present` are
+ * those that count as made.
+ */
 export async function runTextToImageNode(
   node: GeneratorNode,
   failed: readonly ErrorNode[] = [],

@@ -24,7 +24,10 @@ import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
 import { NO_STYLE } from './run-inputs';
 
-/** Has a generator make base images for graphic design, one after the other. `failed` asks for single ones once more, `present` are those that count as made. */
+/**
+ * Has a generator make base images for graphic design, one after the other. `failed` asks for single ones once more,
+ * `present` are those that count as made.
+ */
 export async function runVisualGeneratorNode(
   node: GeneratorNode,
   failed: readonly ErrorNode[] = [],
