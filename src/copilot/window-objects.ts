@@ -10,7 +10,7 @@ import {
 } from './workflows/make-workflows';
 import { runWorkflowByIds, type WorkflowOptions } from './workflows/run-workflow';
 import { runGeneratorById, runLayoutCopyById, runUpscaleByIds } from './workflows/single-runs';
-import { runWorkflowNodeById, type StepOptions, workflowNodeDescriptor } from './workflows/steps';
+import { runWorkflowNodeById, type StepOptions, workflowNodeDescriptor } from './workflows/workflow-steps';
 
 const OBJECTS = { VDWorkflowRuntime: { normalizeScope, internalDependencies, topologicalOrder, runDag } };
 

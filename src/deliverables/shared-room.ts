@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../canvas/stage/node-kinds';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
 
 /** Makes the room of a card that of the list which it holds: whoever gives the card another one gives it to the list. */
 export function shareRoom<Field extends string, List extends { room: string }>(

@@ -1,8 +1,8 @@
 import { publishOnCanvas } from '../shell/publishing';
 import { registerBookExport } from '../storage/export/selected-book';
-import { openLayoutEditor, openLayoutEditorById } from './book-editor/open-editor';
+import { openLayoutEditor, openLayoutEditorById } from './book-editor/open-book-editor';
 import { exportLayoutPdf, exportLayoutWeb } from './book-export/export-book';
-import { registerBookEditor } from './books/card/opening';
+import { registerBookEditor } from './books/card/open-book';
 import { startCopywriting } from './copywriting/written';
 
 const CANVAS_MEMBERS = { openLayoutEditor, openLayoutEditorById, exportLayoutPdf, exportLayoutWeb };

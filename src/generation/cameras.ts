@@ -1,7 +1,7 @@
 import { picturesAt, sourcesAt } from '../canvas/graph/connected';
 import { camerasGiven, type GivenCamera, picturesGiven } from '../canvas/graph/given-pictures';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
 import { MAX_GENERATOR_CAMERAS } from '../canvas/stage/constants';
-import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { generatorInputs, type MarkCamera } from './inputs';
 
 /** What the user has marked on a camera's picture, and the mark tool that has it. */
@@ -39,7 +39,7 @@ export function styleInput(generator: CanvasNode): CanvasNode | undefined {
 }
 
 /**
- * Why a generator has to wait: it is fed by a node that has made nothing yet, and is not `coming` by its turn. Empty when it
+ * Why a generator has to wait: it is fed by a node that has made nothing yet, and will not have by then (`isComing`). Empty when it
  * need not.
  */
 export function awaitedInput(generator: CanvasNode, isComing: (source: CanvasNode) => boolean = () => false): string {

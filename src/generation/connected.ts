@@ -1,5 +1,5 @@
 import { sourcesAt } from '../canvas/graph/connected';
-import type { CanvasNode } from '../canvas/stage/node-kinds';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
 import { say } from '../canvas/stage/say';
 import { generatorInputs, type SentMaterials } from './inputs';
 

@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../canvas/stage/node-kinds';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
 import type { LightConfig } from '../providers/prompts/light';
 
 /** A picture of a room with what the user has marked on it to be changed. */

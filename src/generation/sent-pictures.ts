@@ -1,6 +1,6 @@
+import type { CanvasNode } from '../canvas/stage/canvas-node';
 import { originalOutputDataURL } from '../canvas/stage/media/outputs';
-import type { CanvasNode } from '../canvas/stage/node-kinds';
-import { aside } from '../providers/aside/aside';
+import { aside } from '../providers/aside/provider-worker';
 
 /** The most pixels on the longer side of what is sent, by the size that is wanted. */
 export function referenceEdge(size: string): number {

@@ -1,5 +1,6 @@
 import { KIND_TRAITS } from '../canvas/cards/kind-traits';
-import { type CanvasNode, registerNodeKind } from '../canvas/stage/node-kinds';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
+import { registerNodeKind } from '../canvas/stage/node-kinds';
 import { putCard } from '../canvas/stage/test-canvas';
 import { type MarkCamera, registerGeneratorInputs } from './inputs';
 

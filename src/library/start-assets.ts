@@ -1,5 +1,5 @@
 import { select } from '../canvas/editing/selection/selection';
-import { registerNodeMenu } from '../canvas/stage/menu/offers';
+import { registerNodeMenu } from '../canvas/stage/menu/menu-offers';
 import { registerCommand, runCommand } from '../shell/keys/commands';
 import { registerShortcut } from '../shell/settings/shortcuts';
 import { startLibraryDrawer } from './drawer/library-drawer';

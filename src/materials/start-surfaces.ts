@@ -1,5 +1,5 @@
 import { deleteEntry } from '../canvas/editing/menus/common-entries';
-import { registerNodeMenu } from '../canvas/stage/menu/offers';
+import { registerNodeMenu } from '../canvas/stage/menu/menu-offers';
 import { registerNodeKind } from '../canvas/stage/node-kinds';
 import { canvasNodes } from '../canvas/stage/node-list';
 import { registerRoomMaterials } from '../generation/drawer/rooms/room-materials';

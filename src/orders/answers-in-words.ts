@@ -1,6 +1,7 @@
 import { isOnCanvas } from '../canvas/kinds/groups/group-node';
 import { newImageId } from '../canvas/kinds/image/image-node';
-import { followSaves } from '../canvas/stage/delivery';
+import { historyMoment } from '../canvas/stage/history/history';
+import { followSaves } from '../canvas/stage/into-project';
 import { nodeIndex } from '../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../canvas/stage/project-scope';
 import { say } from '../canvas/stage/say';
@@ -12,8 +13,8 @@ import { wordsIn } from '../providers/requests/chat';
 import { guarded } from '../shell/guarded';
 import { lasting } from '../shell/lasting-work';
 import { addCost, type WordsCost } from './log/generation-log';
+import type { Step } from './order-steps';
 import { isOrderedFor, orderedFor } from './ordered-for';
-import type { Step } from './steps';
 
 /**
  * Where an answer belongs, in plain data: it lies on the disk with the question, so that the answer gets there after a crash,
@@ -32,13 +33,18 @@ interface Reading<Place, Answer> {
   read(words: string, place: Place, scope: ProjectScope): Answer | Promise<Answer>;
   /** The id of the node without which it has no place. As long as that is deleted or merged, the answer waits for it. */
   owner?(place: Place): string;
-  /** Puts it in its place on the canvas, where its project is now. */
-  put(place: Place, answer: Answer): void;
+  /**
+   * Puts it in its place on the canvas, where its project is now. An undo step that stands where the question was `asked` takes
+   * nothing from the user that they could redo.
+   */
+  put(place: Place, answer: Answer, asked?: number): void;
 }
 
 interface Asked {
   scope: ProjectScope;
   place: WordsPlace;
+  /** When, among the changes of its project; unknown of an earlier session's. */
+  moment?: number;
   /** What the answer says, once it has come. */
   answer?: { said: unknown };
   /** It is in its place, and the next save takes it along. */
@@ -80,14 +86,15 @@ export async function askFor<Answer>(
   ask: (delivery: DeliveryId) => Promise<string>,
 ): Promise<Answer> {
   const id = newImageId();
-  asked.set(id, { scope, place });
+  const moment = scope.isOpen() ? historyMoment() : undefined;
+  asked.set(id, { scope, place, moment });
   try {
     const note = JSON.stringify({ ...orderedFor(scope), answer: place });
     await request('delivery:note', { id, note }).catch((failure) =>
       console.warn('[orders] a question is not on the disk', failureText(failure)),
     );
     const said = (await understood(id, place, scope, await ask(id))) as Answer;
-    asked.set(id, { scope, place, answer: { said } });
+    asked.set(id, { scope, place, moment, answer: { said } });
     await scope.loaded;
     if (scope.isOpen()) put(id);
     return said;
@@ -159,7 +166,7 @@ function put(id: DeliveryId): void {
   if (!each?.answer || each.isPut) return;
   const owner = ownerOf(each.place);
   if (owner && !nodeIndex.has(owner)) return;
-  readings.get(each.place.step)?.put(each.place, each.answer.said);
+  readings.get(each.place.step)?.put(each.place, each.answer.said, each.moment);
   asked.set(id, { ...each, isPut: true });
 }
 

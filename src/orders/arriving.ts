@@ -1,7 +1,7 @@
 import { addImage, type ImageFields, type PictureToPlace } from '../canvas/kinds/image/add-image';
 import type { ProjectScope } from '../canvas/stage/project-scope';
-import type { FinishedPicture, Placed } from './order';
-import { type Step, waysFor } from './steps';
+import type { FinishedPicture, Placed } from './order-record';
+import { type Step, waysFor } from './order-steps';
 
 interface Arriving {
   /** The project that the picture is for, on the canvas or not. */

@@ -1,7 +1,7 @@
 import type { ProjectScope } from '../canvas/stage/project-scope';
-import { pictureAt } from '../providers/requests/answers';
-import type { FinishedPicture, Left } from './order';
-import { type Step, waysFor } from './steps';
+import { pictureAt } from '../providers/requests/picture-in-reply';
+import type { FinishedPicture, Left } from './order-record';
+import { type Step, waysFor } from './order-steps';
 
 interface Made {
   /** The project that the picture is for. It need not be on the canvas: what else the step takes is read from its files. */

@@ -3,10 +3,10 @@ import { isRecord, parseJSON } from '../contract/plain';
 import type { DeliveryId, ServiceReply } from '../contract/services';
 import { request } from '../desktop/seam';
 import { EngineError } from '../providers/engine-error';
-import { pictureAt, pictureIn } from '../providers/requests/answers';
+import { pictureAt, pictureIn } from '../providers/requests/picture-in-reply';
 import type { Cost } from './log/generation-log';
-import type { Left, Order } from './order';
-import { type Step, waysFor } from './steps';
+import type { Left, Order } from './order-record';
+import { type Step, waysFor } from './order-steps';
 import { Undelivered } from './undelivered';
 
 /** One of the pictures in an answer. */

@@ -1,6 +1,6 @@
 import type { ImageFields } from '../canvas/kinds/image/add-image';
 import { newImageId } from '../canvas/kinds/image/image-node';
-import { followSaves } from '../canvas/stage/delivery';
+import { followSaves } from '../canvas/stage/into-project';
 import { nodeIndex } from '../canvas/stage/node-list';
 import type { ProjectScope } from '../canvas/stage/project-scope';
 import type { Point } from '../canvas/stage/view/view';
@@ -9,8 +9,8 @@ import { failureText, isRecord } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';
 import { request } from '../desktop/seam';
 import { EngineError } from '../providers/engine-error';
-import { pictureIn } from '../providers/requests/answers';
 import { StillComing } from '../providers/requests/cancelling';
+import { pictureIn } from '../providers/requests/picture-in-reply';
 import { arrive } from './arriving';
 import { finished } from './finishing';
 import {
@@ -21,7 +21,15 @@ import {
   readAnsweredPictures,
 } from './kept-answers';
 import { logOrder } from './log/generation-log';
-import { type Left, nodeIdOf, type Order, type Ordered, type OrderedPictures, orderIn, type Placed } from './order';
+import {
+  type Left,
+  nodeIdOf,
+  type Order,
+  type Ordered,
+  type OrderedPictures,
+  orderIn,
+  type Placed,
+} from './order-record';
 import { isOrderedFor, orderedFor } from './ordered-for';
 import { oweEdge, startOwedEdges } from './owed-edges';
 import { StillMade, Undelivered } from './undelivered';
@@ -60,6 +68,9 @@ interface Begun {
 
 /** Those that somebody on this page waits for. */
 const awaited = new Map<DeliveryId, Order>();
+
+/** Those that are to be given later on. */
+const ahead = new Set<DeliveryId>();
 
 const begun = new Map<DeliveryId, Begun>();
 
@@ -163,6 +174,19 @@ async function note({ id, order }: Left, { isUnsent = false } = {}): Promise<voi
   );
 }
 
+/**
+ * Takes note of a picture that is to be ordered later: after a crash, the user learns that it was not. The answered function
+ * ends that.
+ */
+export function noteAhead(scope: ProjectScope, plans: Pick<Order, 'image' | 'card' | 'recipe'>): () => void {
+  const id = newImageId();
+  ahead.add(id);
+  const noted = note({ id, order: { ...orderedFor(scope), ...plans } }, { isUnsent: true });
+  return () => {
+    if (ahead.delete(id)) void noted.then(() => forgetOrder(id));
+  };
+}
+
 /** An order waits for its turn, or that has come: after a crash, the user learns what may have been paid. */
 export async function noteTurn(id: DeliveryId, isUnsent: boolean): Promise<void> {
   const noted = awaited.get(id);
@@ -201,9 +225,9 @@ export function hasWaiting(id: DeliveryId): boolean {
   return begun.get(id)?.isWhole === false;
 }
 
-/** Whether somebody on this page waits for an order, and brings what it has made. */
+/** Whether somebody on this page waits for an order, and brings what it has made, or is about to give it. */
 export function isAwaited(id: DeliveryId): boolean {
-  return awaited.has(id);
+  return awaited.has(id) || ahead.has(id);
 }
 
 /**

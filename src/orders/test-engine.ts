@@ -7,30 +7,35 @@ import { startOrders } from './start-orders';
 /** How a service treats one request: at once with a picture unless told otherwise. */
 type Fate = (call: ServiceCall) => Promise<{ ok: true; reply: ServiceReply } | { ok: false; msg: string }>;
 
-/**
- * For tests: what is ordered comes onto the canvas, an engine whose services answer as the test says, and a main process that keeps what they have delivered. Neither
- * knows anything of the test before.
- */
 interface TestEngine {
   /** What was asked, in order. */
   calls: ServiceCall[];
   /** For the next requests, one after the other. */
   fates: Fate[];
+  /** For those after them. */
+  usual: Fate;
   /** The deliveries that nobody has taken yet, by their ids. */
   kept: Map<string, Partial<Delivery> & { reply?: ServiceReply }>;
 }
 
 const SHADES = ['#a0522d', '#4682b4', '#6b8e23', '#d2b48c', '#708090', '#cd853f'];
 
+/**
+ * For tests: an engine whose services answer as the test says, and a main process that keeps what they have delivered. What is
+ * ordered comes onto the canvas. Neither knows anything of the test before.
+ */
 export function openTestEngine(answers: Answers): TestEngine {
-  const engine: TestEngine = { calls: [], fates: [], kept: new Map() };
+  const engine: TestEngine = { calls: [], fates: [], usual: madePicture, kept: new Map() };
+  async function madePicture(): ReturnType<Fate> {
+    return picture(engine.calls.length);
+  }
   const keep = (id: string, more: Partial<Delivery> & { reply?: ServiceReply }) =>
     engine.kept.set(id, { ...engine.kept.get(id), ...more });
   Object.assign(answers, {
     'service:call': async (call: ServiceCall) => {
-      const number = engine.calls.push(call);
+      engine.calls.push(call);
       if (call.delivery) keep(call.delivery, { isUnsent: false });
-      const answer = await (engine.fates.shift() ?? (async () => picture(number)))(call);
+      const answer = await (engine.fates.shift() ?? engine.usual)(call);
       if (call.delivery && 'reply' in answer && answer.reply.status < 300) keep(call.delivery, { reply: answer.reply });
       return answer;
     },
@@ -54,6 +59,7 @@ export function openTestEngine(answers: Answers): TestEngine {
   beforeEach(() => {
     engine.calls.length = 0;
     engine.fates.length = 0;
+    engine.usual = madePicture;
     engine.kept.clear();
   });
   startOrders();

@@ -7,12 +7,13 @@ import { toggleCollapseSelection } from '../canvas/kinds/groups/collapse';
 import { expandCollapsedCard } from '../canvas/kinds/groups/expand';
 import { isGroupNode } from '../canvas/kinds/groups/group-node';
 import { afterMutation, refreshCanvas } from '../canvas/stage/after-mutation';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
 import { clearScene } from '../canvas/stage/clearing';
 import { redo, undo } from '../canvas/stage/history/history';
 import { mediaOutputDataURL } from '../canvas/stage/media/outputs';
 import { loadDataURLImage } from '../canvas/stage/media/pictures';
 import { colorAt, dataURLOf, photographFile } from '../canvas/stage/media/test-photographs';
-import { type CanvasNode, nodeKind } from '../canvas/stage/node-kinds';
+import { nodeKind } from '../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../canvas/stage/node-list';
 import { selection } from '../canvas/stage/selection';
 import { openFreshProject, openTestNodes, putNode } from '../canvas/test-nodes';
@@ -37,7 +38,8 @@ import { areaMaskDataURL } from '../tools/inpainting/area-mask';
 import { isMarkNode } from '../tools/marking/cameras';
 import { markDrawing } from '../tools/marking/mark-tool';
 import { startTools } from '../tools/start-tools';
-import { isToolNode, sourceOf } from '../tools/tool-node';
+import { isToolNode } from '../tools/tool-node';
+import { sourceOf } from '../tools/tool-source';
 
 openTestNodes();
 startGeneration();
@@ -64,7 +66,9 @@ const image = async (id: string, more: object = {}): Promise<string> => {
   return id;
 };
 
-const made = (generatorId: string) => ({ generationContext: { version: 1, generatorId, generationRunId: 'run' } });
+const made = (generatorId: string, cameraIndex = 0) => ({
+  generationContext: { version: 1, generatorId, generationRunId: 'run', cameraIndex },
+});
 
 async function tool(toolKind: string, more: object = {}): Promise<string> {
   await image('照片');
@@ -85,13 +89,16 @@ const SOURCES: Record<string, () => Promise<string>> = {
   async 合并卡() {
     await image('照片');
     await image('另一张', { x: 2000 });
-    await merge(['照片', '另一张']);
+    // It shows both, and gives none.
+    await putNode({ id: '对比', type: 'compare', x: 4000, refId: '照片', genId: '另一张' });
+    await merge(['照片', '另一张', '对比']);
     return selection()[0]?.vdId ?? '';
   },
   async 生成节点() {
     await putNode({ id: '生成', type: 'generator', x: -900, params: {} });
+    // The second one has come first.
+    await image('另一张', { y: 900, src: await photograph(240, 160), ...made('生成', 1) });
     await image('照片', made('生成'));
-    await image('另一张', { y: 900, ...made('生成') });
     return '生成';
   },
   标记卡: () => tool('mark'),

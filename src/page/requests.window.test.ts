@@ -28,7 +28,7 @@ import { openRooms, openTestMaterials, putMaterials } from '../materials/test-ma
 import { openTestEngine, refusal } from '../orders/test-engine';
 import { saveConfig } from '../providers/engine-configs';
 import { asDataURL } from '../shell/workers/off-screen';
-import { startMaskedEdits } from '../tools/masked-edit/prepare';
+import { startMaskedEdits } from '../tools/masked-edit/prepare-masked-edit';
 import { runMaskedEdit } from '../tools/masked-edit/run';
 
 const answers = openTestMaterials();

@@ -1,4 +1,5 @@
 import settings from '../contract/service-settings.json';
+import { remembered } from '../shell/remember';
 import { PROVIDERS } from './registry/engines';
 
 /** Where an engine's path stands below which it has last made a picture, such as "/v1". */
@@ -25,8 +26,8 @@ export function urlCandidates(engine: string, baseURL: string): string[] {
   const base = withoutSlash(baseURL);
   // What was remembered there is another address's.
   if (VERSIONED.test(base)) return [base];
-  const remembered = localStorage.getItem(URL_PATH_PREFIX + engine) ?? '';
-  const likeliest = remembered && !base.endsWith(remembered) ? [base + remembered] : [];
+  const path = remembered(URL_PATH_PREFIX + engine) ?? '';
+  const likeliest = path && !base.endsWith(path) ? [base + path] : [];
   return [...new Set([...likeliest, `${base}/v1`, base])];
 }
 

@@ -1,5 +1,5 @@
-import { registerRecordWriter } from '../canvas/stage/delivery';
 import { registerSnapshots } from '../canvas/stage/history/history';
+import { registerRecordWriter } from '../canvas/stage/into-project';
 import { registerThumbIndex } from '../canvas/stage/media/runtimes';
 import { addToFiles } from './canvas/adding-to-files';
 import { serialize } from './canvas/canvas-state';

@@ -5,7 +5,7 @@ import { enlargingTool } from './enlarging/enlarging-tool';
 import { startInpainting } from './inpainting/start-inpainting';
 import { startLayers } from './layers/start-layers';
 import { startMarking } from './marking/start-marking';
-import { offerTools } from './offers';
+import { offerTools } from './offer-tools';
 import { startPanoramas } from './panorama/start-panoramas';
 import { toolKind } from './tool-kind';
 import { registerTool } from './tools';

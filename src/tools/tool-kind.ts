@@ -1,5 +1,5 @@
 import { KIND_TRAITS } from '../canvas/cards/kind-traits';
-import { isLegible } from '../canvas/cards/painting';
+import { isLegible } from '../canvas/cards/paint-pieces';
 import { storedUnlessChanged } from '../canvas/cards/stored-record';
 import { tryConnect } from '../canvas/editing/connecting/pairs';
 import { connectMerged } from '../canvas/graph/edge-changes';
@@ -16,9 +16,10 @@ import { redrawAround } from '../canvas/stage/scene/redrawing-nodes';
 import { cardPictures } from '../canvas/stage/textures/card-pictures';
 import { contains } from '../canvas/stage/view/boxes';
 import { MARGIN, PICTURE_WIDTH } from './card/measures';
-import { openToolFromNode } from './card/opening';
+import { openToolFromNode } from './card/open-tool-from-node';
 import { buildToolCard, describeTool, toolFields } from './card/tool-card';
-import { sourceOf, type ToolNode } from './tool-node';
+import type { ToolNode } from './tool-node';
+import { sourceOf } from './tool-source';
 import { BY_HAND, toolEditor, toolOf } from './tools';
 
 /** Something that is done to a picture, on a card that shows it. */

@@ -1,5 +1,8 @@
 import type { Piece } from '../canvas/cards/pieces';
-import type { CanvasNode, LostInput, MadePicture, NodeDescription } from '../canvas/stage/node-kinds';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
+import type { LostInput } from '../canvas/stage/node-in-graph';
+import type { NodeDescription } from '../canvas/stage/node-looks';
+import type { MadePicture } from '../canvas/stage/node-pictures';
 import type { WorkOutcome } from '../canvas/stage/node-work/work-outcome';
 import type { PicturePlace } from '../canvas/stage/textures/card-pictures';
 import type { Point } from '../canvas/stage/view/view';

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import type { UpdateSnapshot } from '../contract/updates';
 import { request } from '../desktop/seam';
 import { appVersion } from '../shell/app-version';
-import { settingRow } from '../shell/settings/rows';
+import { settingRow } from '../shell/settings/setting-rows';
 import { toast } from '../shell/toast';
 import { showAskedFor } from './dialog/update-dialog';
 

@@ -1,11 +1,12 @@
 import Konva from 'konva';
 import type { NodeRecord } from '../../contract/canvas-state';
+import type { CanvasNode, NodeFields } from '../stage/canvas-node';
 import { NODE_CARD_H, NODE_SHELL_RADIUS } from '../stage/constants';
-import { type CanvasNode, type NodeFields, nodeKind } from '../stage/node-kinds';
+import { nodeKind } from '../stage/node-kinds';
 import { nodes } from '../stage/node-list';
 import { drawCard, enlargement } from '../stage/scene/card-drawing';
 import { layers } from '../stage/stage';
-import { paintPieces } from './painting';
+import { paintPieces } from './paint-pieces';
 import type { Piece } from './pieces';
 import { amount, filled, number } from './record-fields';
 import { CARD_SHELL, cardOutline } from './shell';

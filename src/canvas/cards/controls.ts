@@ -1,12 +1,13 @@
 import './controls.css';
 import { guarded } from '../../shell/guarded';
+import type { CanvasNode } from '../stage/canvas-node';
 import { claimPress, suppressNextStageClick } from '../stage/input/input';
-import { type CanvasNode, nodeFromTarget } from '../stage/node-kinds';
+import { nodeFromTarget } from '../stage/node-kinds';
 import { stage, wrap } from '../stage/stage';
 import { contains } from '../stage/view/boxes';
 import { clientToWorld, type Point } from '../stage/view/view';
 import { faceOf } from './card';
-import { isLegible } from './painting';
+import { isLegible } from './paint-pieces';
 import type { Piece } from './pieces';
 
 /** What stands on a card to be pressed does its work, and neither selects nor drags the card. */

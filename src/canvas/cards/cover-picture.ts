@@ -1,6 +1,6 @@
 import Konva from 'konva';
+import type { CanvasNode } from '../stage/canvas-node';
 import { type Picture, pictureSize, placeholderPicture } from '../stage/media/pictures';
-import type { CanvasNode } from '../stage/node-kinds';
 import type { Box } from '../stage/view/boxes';
 import type { Card } from './card';
 

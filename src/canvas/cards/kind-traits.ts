@@ -1,6 +1,7 @@
 import { PORT } from '../graph/core';
+import type { CanvasNode } from '../stage/canvas-node';
 import { SELECT_BLUE } from '../stage/constants';
-import type { CanvasNode, NodeKind } from '../stage/node-kinds';
+import type { NodeKind } from '../stage/node-kinds';
 
 /** These tools answer in words, though their kind also has an output for pictures. */
 const IN_WORDS = ['reverse', 'chat'];

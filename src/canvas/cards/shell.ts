@@ -6,7 +6,7 @@ import {
   NODE_SHELL_SHADOW_Y,
   SELECT_BLUE,
 } from '../stage/constants';
-import type { CardMark } from '../stage/node-kinds';
+import type { CardMark } from '../stage/node-looks';
 import { drawCard, hitOutline } from '../stage/scene/card-drawing';
 import { colorOf } from './tones';
 

@@ -1,6 +1,6 @@
+import type { CanvasNode } from '../stage/canvas-node';
 import type { Picture } from '../stage/media/pictures';
 import { getDisplayImage } from '../stage/media/runtimes';
-import type { CanvasNode } from '../stage/node-kinds';
 import { redrawNodes } from '../stage/scene/redrawing-nodes';
 
 const EDGE = 96;

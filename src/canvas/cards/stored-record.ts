@@ -1,6 +1,6 @@
 import type { NodeRecord } from '../../contract/canvas-state';
 import { asRecord, isRecord, parseJSON } from '../../contract/plain';
-import type { CanvasNode } from '../stage/node-kinds';
+import type { CanvasNode } from '../stage/canvas-node';
 import { filled } from './record-fields';
 
 interface StoredRecord {

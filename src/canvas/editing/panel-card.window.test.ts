@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { CanvasNode } from '../stage/canvas-node';
 import { undo } from '../stage/history/history';
-import type { CanvasNode } from '../stage/node-kinds';
 import { nodesInHand, seenRect } from '../stage/scene/hand';
 import { hideNode } from '../stage/scene/hiding';
 import { transformer } from '../stage/stage';

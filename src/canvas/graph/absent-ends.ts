@@ -1,5 +1,5 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
-import type { CanvasNode } from '../stage/node-kinds';
+import type { CanvasNode } from '../stage/canvas-node';
 
 /** Something stands on the canvas in the place of other nodes, and is connected as these were. */
 interface StandIn {

@@ -1,6 +1,7 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
+import type { CanvasNode } from '../stage/canvas-node';
 import { mergedInputs, presentNode } from '../stage/merged-nodes';
-import { type CanvasNode, nodeKind } from '../stage/node-kinds';
+import { nodeKind } from '../stage/node-kinds';
 import { nodeById } from '../stage/node-list';
 import { picturesGiven } from './given-pictures';
 import { graphStore } from './open-graph';

@@ -1,5 +1,7 @@
+import type { CanvasNode, NodeFields } from '../stage/canvas-node';
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../stage/constants';
-import { type CanvasNode, type ConnectionRule, type NodeFields, nodeKind } from '../stage/node-kinds';
+import type { ConnectionRule } from '../stage/node-in-graph';
+import { nodeKind } from '../stage/node-kinds';
 import { type InputPort, PORT } from '../stage/port-types';
 import { getNodeDef } from './core';
 import { graphNodePortTypes, isMediaConnectionSource } from './node-ports';

@@ -1,7 +1,7 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
+import type { CanvasNode } from '../stage/canvas-node';
 import { pushUndoCommand } from '../stage/history/history';
-import type { CanvasNode } from '../stage/node-kinds';
 import { forgetAbsentEnds, withAbsentEnds } from './absent-ends';
 import { graphPortForConnection, isPlan, structureInputCount, toolPictures } from './connection-rules';
 import { connect, disconnect, graphStore, reconnect, restoreGraphEdges } from './open-graph';
@@ -85,7 +85,7 @@ export function fillInput(
   throw refusal;
 }
 
-/** Connects a new node with one that is merged into a card: the edge leads to that once it is back. */
+/** Connects a new node with one that may be merged into a card: the edge leads to that once it is back. */
 export function connectMerged(edge: Omit<EdgeRecord, 'id'>): void {
   restoreGraphEdges(withAbsentEnds([{ id: `${edge.to}-${edge.from}`, ...edge }]));
 }

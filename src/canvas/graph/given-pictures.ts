@@ -1,5 +1,6 @@
+import type { CanvasNode } from '../stage/canvas-node';
 import { presentNode } from '../stage/merged-nodes';
-import { type CanvasNode, nodeKind, picturesOf } from '../stage/node-kinds';
+import { nodeKind, picturesOf } from '../stage/node-kinds';
 
 /**
  * The nodes whose pictures a node gives to whatever takes pictures, now: itself; what it has made last; or those that are

@@ -1,6 +1,6 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
-import { type Taken, withTaken } from '../stage/history/places';
+import { type Taken, withTaken } from '../stage/history/taken-places';
 import { canConnect, resolvePort } from './core';
 
 /** What the graph knows of a node. */

@@ -1,6 +1,8 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
+import type { CanvasNode } from '../stage/canvas-node';
 import { presentNode } from '../stage/merged-nodes';
-import { type CanvasNode, type LostInput, nodeKind } from '../stage/node-kinds';
+import type { LostInput } from '../stage/node-in-graph';
+import { nodeKind } from '../stage/node-kinds';
 import { nodeById, nodeIndex } from '../stage/node-list';
 import { picturesGiven } from './given-pictures';
 

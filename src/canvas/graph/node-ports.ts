@@ -1,4 +1,5 @@
-import { type CanvasNode, nodeKind } from '../stage/node-kinds';
+import type { CanvasNode } from '../stage/canvas-node';
+import { nodeKind } from '../stage/node-kinds';
 import type { PortType } from '../stage/port-types';
 import { getNodeDef } from './core';
 

@@ -2,7 +2,8 @@ import Konva from 'konva';
 import { expect, test, vi } from 'vitest';
 import type { EdgeRecord } from '../../contract/canvas-state';
 import { afterMutation } from '../stage/after-mutation';
-import { type CanvasNode, type NodeKind, registerNodeKind } from '../stage/node-kinds';
+import type { CanvasNode } from '../stage/canvas-node';
+import { type NodeKind, registerNodeKind } from '../stage/node-kinds';
 import { nodes } from '../stage/node-list';
 import { collapsedProxyEdges } from './core';
 import {

@@ -1,6 +1,8 @@
 import { asRecord, asText } from '../../contract/plain';
+import type { CanvasNode } from '../stage/canvas-node';
+import { mediaNodeSource } from '../stage/media/sources';
 import { presentNodes } from '../stage/merged-nodes';
-import { type CanvasNode, picturesOf } from '../stage/node-kinds';
+import { picturesOf } from '../stage/node-kinds';
 import { graphStore } from './open-graph';
 
 /** All pictures that a generator or a tool has made, wherever they are by now. */
@@ -8,7 +10,10 @@ export function resultsOf({ vdId }: CanvasNode): CanvasNode[] {
   return presentNodes().filter((node) => picturesOf(node)?.isMedia && makerOf(node) === vdId);
 }
 
-/** Those of its latest run, in the order in which they came; none before it has made any. */
+/**
+ * Those of its latest run, in the order of what they show: they come in any, and a tool works on the first. None before it has
+ * made any.
+ */
 export function newestResults(maker: CanvasNode): CanvasNode[] {
   const results = resultsOf(maker);
   // Members of a merged card come back as the last ones, however old they are.
@@ -17,13 +22,25 @@ export function newestResults(maker: CanvasNode): CanvasNode[] {
     undefined,
   );
   const run = latest && runOf(latest);
-  return results.filter((node) => node === latest || (run && run === runOf(node)));
+  return oncePerPicture(results.filter((node) => node === latest || (run && run === runOf(node))).sort(byCamera));
+}
+
+/** Without copies, which show the same once more. */
+export function oncePerPicture(results: readonly CanvasNode[]): CanvasNode[] {
+  const sources = results.map((node) => mediaNodeSource(node));
+  return results.filter((_, place) => !sources[place] || sources.indexOf(sources[place]) === place);
 }
 
 /** The run in which a picture was made; empty where that is not known. */
 export function runOf(result: CanvasNode): string {
   const { generationRunId, runId } = making(result);
   return asText(generationRunId) || asText(runId) || (result.vdRunId ?? '');
+}
+
+function byCamera(...nodes: [one: CanvasNode, other: CanvasNode]): number {
+  const [one, other] = nodes.map(making);
+  const apart = (field: string) => Number(one?.[field]) - Number(other?.[field]) || 0;
+  return apart('cameraIndex') || apart('variantIndex');
 }
 
 function makerOf(result: CanvasNode): string | undefined {

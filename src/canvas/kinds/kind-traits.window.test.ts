@@ -8,7 +8,8 @@ import {
   graphNodePortTypes,
   isMediaConnectionSource,
 } from '../graph/node-ports';
-import { type CanvasNode, registerNodeKind } from '../stage/node-kinds';
+import type { CanvasNode } from '../stage/canvas-node';
+import { registerNodeKind } from '../stage/node-kinds';
 
 const MEDIA = 'media';
 

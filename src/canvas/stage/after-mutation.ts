@@ -1,5 +1,5 @@
 import { followersInSteps } from '../../contract/followers';
-import type { CanvasNode } from './node-kinds';
+import type { CanvasNode } from './canvas-node';
 import { rebuildNodeIndex } from './node-list';
 import { say } from './say';
 

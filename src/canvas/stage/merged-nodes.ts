@@ -1,6 +1,7 @@
 import Konva from 'konva';
 import type { EdgeRecord, NodeRecord } from '../../contract/canvas-state';
-import { type CanvasNode, type NodeFields, nodeKind } from './node-kinds';
+import type { CanvasNode, NodeFields } from './canvas-node';
+import { nodeKind } from './node-kinds';
 import { canvasNodes, nodeById } from './node-list';
 
 /** Who has merged nodes into a card tells where they are. */

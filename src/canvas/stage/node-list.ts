@@ -1,4 +1,4 @@
-import type { CanvasNode } from './node-kinds';
+import type { CanvasNode } from './canvas-node';
 
 /** One node of the open canvas. */
 export interface NodeEntry {

@@ -1,5 +1,5 @@
 import { followersOf } from '../../contract/followers';
-import type { CanvasNode } from './node-kinds';
+import type { CanvasNode } from './canvas-node';
 
 /** The selected nodes in the order in which they were selected: it says which of two pictures is the reference. */
 let selectionOrder: CanvasNode[] = [];

@@ -1,5 +1,6 @@
 import type Konva from 'konva';
-import { type CanvasNode, nodeFromTarget } from './node-kinds';
+import type { CanvasNode } from './canvas-node';
+import { nodeFromTarget } from './node-kinds';
 import { canvasNodes, nodes } from './node-list';
 import { redrawNodes } from './scene/redrawing-nodes';
 import { withoutDrawing } from './scene/without-drawing';

@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import type { CanvasNode } from './canvas-node';
 import { clearScene } from './clearing';
-import type { CanvasNode } from './node-kinds';
 import { nodes } from './node-list';
 import { raise, restack } from './stacking';
 import { layers } from './stage';

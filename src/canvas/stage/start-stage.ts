@@ -16,7 +16,7 @@ import { registerKeyHint } from './input/key-hints';
 import { drawMissingPictures } from './media/missing-pictures';
 import { drawPlaceholder } from './media/pictures';
 import { startMedia } from './media/start-media';
-import { commandEntry, registerCanvasMenu } from './menu/offers';
+import { commandEntry, registerCanvasMenu } from './menu/menu-offers';
 import { startNodeReferences } from './node-references';
 import { forgetShadows } from './scene/card-shadow';
 import { startScene } from './scene/start-scene';

@@ -1,7 +1,7 @@
 import Konva from 'konva';
 import { startKeyboard } from '../../shell/keys/keyboard';
 import { openTestDesktop } from '../../shell/test-desktop';
-import type { CanvasNode } from './node-kinds';
+import type { CanvasNode } from './canvas-node';
 import { nodes } from './node-list';
 import { layers } from './stage';
 import { startStage } from './start-stage';

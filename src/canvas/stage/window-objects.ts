@@ -1,10 +1,10 @@
 import type { ProjectRecord } from '../../contract/projects';
 import { publish, publishOnCanvas } from '../../shell/publishing';
+import type { CanvasNode, LodQuality } from './canvas-node';
 import { gesturesInProgress, resetCanvasInputState } from './input/input';
 import { createImageRuntime } from './media/image-runtime';
 import { chatPreviewDataURL, type MediaOutputOptions, mediaOutputDataURL, readMediaOriginal } from './media/outputs';
 import { mediaNodeTransform } from './media/sources';
-import type { CanvasNode, LodQuality } from './node-kinds';
 import { canvasNodes, nodeById } from './node-list';
 import { projectScope } from './project-scope';
 import { say } from './say';

@@ -1,10 +1,10 @@
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { pictureName } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { shownPicture } from '../../canvas/stage/media/outputs';
 import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { followersOf } from '../../contract/followers';

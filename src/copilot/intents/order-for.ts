@@ -1,8 +1,9 @@
 import type { Clause, Look, Places } from './clause';
 import { names, type Request } from './read-request';
+import { ROOMS } from './vocabulary';
 
 /** A picture that a request can be about. */
-export interface PictureAtHand {
+interface PictureAtHand {
   id: string;
   room: string;
   label?: string;
@@ -14,6 +15,8 @@ export interface OrderFor<Picture> {
   pictures: Picture[];
   /** How many results each of them is to have. */
   each: number;
+  /** A room that was named, though nothing says which of the pictures show it; empty for none. */
+  unknownRoom: string;
 }
 
 /** Why a request cannot become a plan. */
@@ -58,21 +61,33 @@ export function orderFor<Picture extends PictureAtHand>(
   const { task, orders, parts, isHalf } = request;
   if (task === 'mark') return BY_HAND;
   // A book can be made of furnishing lists alone.
-  if (task === 'run' || (task === 'layout' && !atHand.length)) return { request, pictures: [], each: 1 };
+  if (task === 'run' || (task === 'layout' && !atHand.length))
+    return { request, pictures: [], each: 1, unknownRoom: '' };
   if (!atHand.length) return NO_PICTURES;
   // Once it is said what is to be done with which ones, others are only spoken of.
   const isNamed = orders.some(({ signs, meant, count }) => names(meant) || /全/.test(signs) || count > 1);
   const isOne = orders.some(({ count }) => count === 1);
+  // `客厅很好看，渲染厨房`
+  const isRemark = ({ signs }: Clause) => /[过了未障人误]/.test(signs) && !/要/.test(signs);
   const about = parts.filter(
-    (part) => orders.includes(part) || !part.unheard || (!isNamed && (task === 'render' || isOne)),
+    (part) =>
+      orders.includes(part) ||
+      (isNamed ? !part.unheard && !isRemark(part) : !part.unheard || task === 'render' || isOne),
   );
   const pictures = picturesOf(about, request, atHand, selectedIds);
   if (isUnclear(pictures)) return pictures;
-  if (isHalf && !parts.some(({ signs }) => /[貌数再]/.test(signs))) return NO_TASK;
+  if (
+    isHalf &&
+    !parts.some(({ signs, text }) => /[貌数再]/.test(signs) || (/房的?图/.test(signs) && text.includes('效果图')))
+  )
+    return NO_TASK;
   if (isTwofold(about, request.said)) return UNEVEN;
-  if (task !== 'render') return { request, pictures, each: 1 };
-  const each = eachOf(about, pictures, atHand);
-  return typeof each === 'number' ? { request, pictures, each } : each;
+  const each = task === 'render' ? eachOf(about, pictures, atHand) : 1;
+  if (typeof each !== 'number') return each;
+  // `这几张客厅` says it with the room.
+  const isTold = atHand.length === 1 || tellRooms(atHand) || about.some(({ signs }) => /[这号选果]/.test(signs));
+  const [unknownRoom = ''] = isTold ? [] : about.flatMap(({ meant }) => meant.rooms);
+  return { request, pictures, each, unknownRoom };
 }
 
 function picturesOf<Picture extends PictureAtHand>(
@@ -84,13 +99,21 @@ function picturesOf<Picture extends PictureAtHand>(
   // `客厅渲过了，把其他的渲一下`
   const isRest = orders.some(({ signs, meant }) => /余/.test(signs) && !names(meant));
   if (isRest && orders.some(({ meant }) => names(meant))) return UNEVEN;
-  const isDone = ({ mood, task }: Clause) => mood === 'told' && !!task;
+  const isOfAll = orders.some(({ signs }) => /[余全]/.test(signs));
+  const isDone = ({ mood, task, signs }: Clause) =>
+    isOfAll && ((mood === 'told' && !!task) || /^[号房的图]+做?了$/.test(signs));
   const but = joined(said.flatMap((part) => (isRest || isDone(part) ? [part.out, part.meant] : part.out)));
-  const meant = isRest ? joined([]) : joined(about.map((part) => part.meant));
+  const wanted = joined(about.map((part) => part.meant));
+  // `客厅改好了，渲染吧`
+  const before = isOfAll ? 0 : said.findIndex((part) => orders.includes(part));
+  const spokenOf = joined(
+    said.slice(0, before).flatMap(({ mood, meant: each }) => (/refused|later/.test(mood) ? [] : each)),
+  );
+  const meant = isRest ? joined([]) : names(wanted) ? wanted : spokenOf;
   // `保留吊顶，其余渲成现代风` is of the rest of the room.
   const isOfRoom = atHand.length === 1 || said.some(({ signs }) => /留/.test(signs));
   if (isRest && !names(but) && !isOfRoom) return unclear('不清楚剩下的是哪几张。');
-  const isTold = but.rooms.length > 0 || atHand.some(({ room }) => room);
+  const isTold = but.rooms.length > 0 || tellRooms(atHand);
   const problem = problemWith({ meant, but, isTold }, atHand);
   if (problem) return problem;
   const selected = selectedIds.flatMap((id) => atHand.find((picture) => picture.id === id) ?? []);
@@ -115,6 +138,8 @@ function picturesOf<Picture extends PictureAtHand>(
   // A number that differs from how many there are must be that of the selected ones.
   const chosen = selected.filter((picture) => named.includes(picture));
   if (chosen.length === count && left.every((picture) => chosen.includes(picture))) return rest(chosen);
+  // `四张都要，主卧出两张`
+  if (count === atHand.length && about.some((part) => part.count === count && !names(part.meant))) return UNEVEN;
   if (count === atHand.length) return unclear(`你提到的是 ${count} 张，其中只有 ${pictures.length} 张符合你的说法。`);
   const most = count > MOST_PICTURES ? `一次最多 ${MOST_PICTURES} 张。` : '';
   return {
@@ -196,7 +221,8 @@ function eachOf(
     const text = `要从 ${pictures.length} 张图片里的哪一张出图？请说明是第几张；要都出，可以说「每张出一张」。`;
     return { error: '图片不明确', text };
   }
-  return each <= MOST_OF_EACH ? each : unclear(`每张图片一次最多出 ${MOST_OF_EACH} 张，你提到的是 ${each} 张。`);
+  const text = `每张图片一次最多出 ${MOST_OF_EACH} 张，你提到的是 ${each} 张。要出几张？`;
+  return each <= MOST_OF_EACH ? each : { error: '张数不明确', text };
 }
 
 function joined(all: readonly Places[]): Places {
@@ -213,6 +239,11 @@ function unclear(what: string): Unclear {
   return { error: '图片不明确', text: `${what}请说明是第几张，或在画布选中需要的图片后再发送。` };
 }
 
-function isIn({ room, label = '' }: PictureAtHand, name: string): boolean {
+/** Whether it is known of any picture what room it shows. */
+function tellRooms(atHand: readonly PictureAtHand[]): boolean {
+  return atHand.some((picture) => picture.room || ROOMS.some((room) => isIn(picture, room)));
+}
+
+export function isIn({ room, label = '' }: PictureAtHand, name: string): boolean {
   return `${room} ${label}`.toLowerCase().includes(name) || (name === '卧室' && room.endsWith('卧'));
 }

@@ -128,6 +128,14 @@ const SENTENCES = {
     ['你的渲染', 'nothing'],
     ['渲染就到这里', 'nothing'],
     ['把渲染图放大', 'upscale 1 → 1 · ×2'],
+    ['诶那个啥，帮我把这张渲染下呗，谢啦', 'render 1 → 1'],
+    ['帮我把这张照片做成效果图好吗', 'render? 1 → 1'],
+    ['把刚才的结果再高清放大', 'upscale 1 → 1 · ×2'],
+    ['为什么渲染不了', 'nothing'],
+    ['怎样才能渲染出四张', 'nothing'],
+    ['可以先渲染一张看看吗', 'render? 1 → 1'],
+    ['渲染这张👍🏻~', 'render 1 → 1'],
+    ['搞张效果图瞅瞅', 'render 1 → 1'],
   ],
   four: [
     ['把效果最好的那张放大到4K', 'told'],
@@ -488,6 +496,94 @@ const SENTENCES = {
     ['把除了第一张以外的都放大', 'upscale 2-4 → 3 · ×2'],
     ['先渲第一张，没问题再渲后面的', 'render 1 → 1 · ✗后面'],
     ['四张里面第二张重来', 'render 2 → 1'],
+    ['明天早上之前把四张图都渲染好', 'render 1-4 → 4'],
+    ['下午三点前渲染主卧', 'render 4 → 1'],
+    ['今天把主卧渲染出来', 'render 4 → 1'],
+    ['明天把主卧渲染出来', 'nothing'],
+    ['客厅不要渲染，主卧要', 'render 4 → 1'],
+    ['老王说主卧要重新渲染', 'nothing'],
+    ['渲染主卧，我觉得没必要', 'nothing'],
+    ['渲染客厅，不对，渲染餐厅', 'render 3 → 1'],
+    ['渲染客厅，不，是餐厅，不对，2K的', 'render 3 → 1 · 2K'],
+    ['渲染客厅，改成餐厅吧', 'render 3 → 1'],
+    ['渲染主卧，不对，餐厅也要', 'render 3 4 → 2'],
+    ['渲染客厅，不用，谢谢', 'nothing'],
+    ['四张都要出图，但是主卧出两张', 'told'],
+    ['主卧效果图', 'render? 4 → 1'],
+    ['主卧很好看，渲染餐厅', 'render 3 → 1'],
+    ['主卧改好了，渲染吧', 'render 4 → 1'],
+    ['渲染客厅和主卧，不对，主卧要夜景', 'told'],
+    ['渲染主卧，噢不，先渲染餐厅', 'render 3 → 1'],
+    ['先出主卧吧', 'render 4 → 1'],
+    ['一小时内渲染主卧', 'render 4 → 1'],
+    ['全渲了', 'render? 1-4 → 4'],
+    ['主卧没改好，先渲染餐厅', 'render 3 → 1'],
+    ['每个房间来两张', 'render 1-4 → 8'],
+    ['全部渲染，主卧出了', 'render 1-3 → 3'],
+    ['客户要主卧夜景，渲一张', 'render 4 → 1 · 夜晚 · 灯光'],
+    ['客户要奶油风', 'render? 1-4 → 4 · 奶油风'],
+    ['王姐家的主卧渲染一下', 'render 4 → 1'],
+    ['我帮客户渲染主卧', 'nothing'],
+    ['主卧的效果图出了，渲染餐厅', 'render 3 → 1'],
+    ['主卧渲染得太暗，重新渲染', 'render 4 → 1 · ✗主卧渲染得太暗'],
+    ['客户要主卧效果图，赶紧渲染', 'render 4 → 1'],
+    ['渲染主卧，还是渲染餐厅吧', 'render 3 → 1'],
+    ['渲染第一张，啊第二张', 'render 2 → 1'],
+    ['渲染主卧，啊对了，餐厅也要', 'render 3 4 → 2'],
+    ['不用全部渲染，客厅就行', 'render 1 2 → 2'],
+    ['先停一下渲染', 'nothing'],
+    ['渲染1-3', 'render 1-3 → 3'],
+    ['主卧出贰张图', 'render 4 → 2'],
+    ['主卧今天必须出效果图', 'render? 4 → 1'],
+    ['明天要投标，四张都渲成4K', 'render 1-4 → 4 · 4K · ✗明天要投标'],
+    ['采购同事等着用呢，提取软装', 'soft 1-4'],
+    ['渲染主卧，因为灯光要改', 'render 4 → 1 · ✗因为灯光要改'],
+    ['渲染主卧，客户急着要绿色沙发', 'render 4 → 1 · ✗客户急着要绿色沙发'],
+    ['渲染主卧，待会我改材质', 'render 4 → 1 · ✗待会我改材质'],
+    ['渲染得赶时间', 'render? 1-4 → 4'],
+    ['为了渲染主卧', 'nothing'],
+    ['四张都渲成现代轻奢风格', 'render 1-4 → 4 · 现代轻奢风'],
+    ['生成多机位一致性的效果图', 'render 1-4 → 4'],
+    ['现在分辨率不够，都提升到4K', 'upscale 1-4 → 4 · 4k'],
+    ['用前两张给我做个客户方案', 'layout 1 2'],
+    ['做一本册子，这次只放主卧的', 'layout 4'],
+    ['第一张和第二张出软装清单，顺便做本方案册', 'soft 1 2 · book'],
+    ['看看这张图里有哪些家具，列个清单', 'soft? 1-4'],
+    ['把尺寸列个清单', 'nothing'],
+    ['好的，就这样，开始吧', 'continue'],
+    ['没问题，接着刚才的往下做', 'continue'],
+    ['之前那个太丑了，把主卧重新渲一张', 'render 4 → 1'],
+    ['册子重新排一版', 'layout 1-4'],
+    ['把这些图排成一本给客户看的画册', 'layout 1-4'],
+    ['做成一本漂亮一点的提案册子', 'layout 1-4 · ✗漂亮'],
+    ['排个方案册，要餐厅和主卧两张', 'layout 3 4'],
+    ['跑一下这个流程', 'run'],
+    ['流程没问题的话就运行吧', 'run'],
+    ['把软装配置表拉出来', 'soft 1-4'],
+    ['能不能帮我统计一下客厅用了哪些家具', 'soft? 1 2'],
+    ['赶紧把主卧渲完', 'render 4 → 1'],
+    ['渲染主卧感谢', 'render 4 → 1'],
+    ['排个时间渲染', 'nothing'],
+    ['渲染，打错了，客户在催', 'nothing'],
+    ['把第三张图重新生成一遍，还是原来的风格', 'render 3 → 1'],
+    ['把四张图都跑出来', 'render 1-4 → 4'],
+    ['提取餐厅的家具和灯具', 'soft 3 · ✗灯具'],
+    ['出一份软装清单给采购部', 'soft 1-4 · ✗采购部'],
+    ['把餐厅和主卧的图放到一本方案册里', 'layout 3 4'],
+    ['全部弄成4K', 'render? 1-4 → 4 · 4K'],
+    ['帮我想想渲染成什么风格', 'nothing'],
+    ['渲染成哪种风格', 'nothing'],
+    ['渲染主卧，因为客户喜欢绿色', 'render 4 → 1 · ✗因为客户喜欢绿色'],
+    ['渲染主卧，等着客户确认', 'nothing'],
+    ['渲染主卧，你先等着', 'nothing'],
+    ['餐厅和主卧的图出一下', 'render 3 4 → 2'],
+    ['把图排好版发我', 'layout 1-4'],
+    ['我晚上要用渲染图', 'render? 1-4 → 4'],
+    ['渲染夜景麻烦', 'render? 1-4 → 4 · 夜晚 · 灯光'],
+    ['渲染成各种风格', 'told'],
+    ['继续，别停', 'continue'],
+    ['把餐厅和主卧做成同一个风格，日式的', 'render? 3 4 → 2 · 日式'],
+    ['这四张都给我弄成4K的高清图', 'render? 1-4 → 4 · 4K'],
   ],
   nine: [
     ['客厅渲染两版，厨房一版', 'told'],
@@ -620,6 +716,17 @@ test.each(Object.entries(SENTENCES))('what is ordered with %s at hand, and what 
 });
 
 test.each([
+  ['the names of pictures', ['客厅', '厨房', '主卧'], '厨房出图', ['厨房'], ''],
+  ['nothing', ['IMG_1', 'IMG_2'], '厨房出图', ['IMG_1', 'IMG_2'], '厨房'],
+  ['who shows them', ['IMG_1', 'IMG_2'], '把这两张厨房渲染一下', ['IMG_1', 'IMG_2'], ''],
+])('%s can tell rooms where the pictures have none', (_, labels, text, meant, unknownRoom) => {
+  const pictures = labels.map((label) => ({ id: label, room: '', label }));
+  const { request } = readSentence(text);
+  const order = request && orderFor(request, pictures, labels);
+  expect(order).toMatchObject({ pictures: meant.map((id) => ({ id })), unknownRoom });
+});
+
+test.each([
   ['撤销刚才那步', true],
   ['帮我撤回一下', true],
   ['undo that', true],
@@ -628,6 +735,39 @@ test.each([
   ['撤销掉的那张图还能找回来再放大到4K吗', false],
 ])('%s wants the last step taken back: %s', (text, wants) => {
   expect(wantsUndo(text)).toBe(wants);
+});
+
+test.each([
+  ['那个，', '，别让我等太久'],
+  ['在吗？', '，万分感谢'],
+  ['因为客户急着要，所以', '，做完叫我'],
+  ['你好，', '，我赶着开会'],
+  ['按业主的要求，', '，越快越好'],
+])('%s…%s turns no order into another', (before, after) => {
+  expect(answerTo(`${before}先渲主卧${after}`, 4)).toBe('render 4 → 1');
+  expect(answerTo(`${before}主卧渲好了${after}`, 4)).toBe('nothing');
+});
+
+test.each(['把昨天说的那几张渲了', '帮我运行一下画布上选中的东西', '把沙发放大一点'])(
+  'who asks for something with words like %s is told what can be done',
+  (text) => expect(readSentence(text, ROOMS)).toMatchObject({ request: null, isUnclear: true }),
+);
+
+test.each([
+  ['停掉', true],
+  ['停！不是这张', true],
+  ['赶快停止，图搞错了', true],
+  ['先暂停，等我电话', true],
+  ['停，我传错图了', true],
+  ['停！怎么渲成这样了？', true],
+  ['别渲了，太贵', true],
+  ['别停', false],
+  ['停，渲染厨房', false],
+  ['停车场渲染', false],
+  ['第三张不要渲染，太丑了', false],
+  ['算了，讲讲北欧风', false],
+])('%s stops what is under way: %s', (text, stops) => {
+  expect(readSentence(text, ROOMS).isStop).toBe(stops);
 });
 
 test.each(['生成个', '需要', '着急', '法式现代', '别把', '第一张、'])(

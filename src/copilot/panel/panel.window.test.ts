@@ -11,13 +11,14 @@ import { changeProject, scopeOf } from '../../canvas/stage/project-scope';
 import { fastVisualNodeRect, isWithin } from '../../canvas/stage/view/boxes';
 import { besidePanel, seenWorld } from '../../canvas/stage/view/on-screen';
 import { hands } from '../../canvas/test-hands';
-import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
+import { openFreshProject, openProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
 import { changeParams } from '../../generation/controls/edits';
 import { createTextToImageNode } from '../../generation/generator/create-generator';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
+import { storedContext } from '../../generation/results/generation-context';
 import { startGeneration } from '../../generation/start-generation';
 import { putPhotograph } from '../../generation/test-photographs';
 import { readCosts } from '../../orders/log/generation-log';
@@ -29,7 +30,8 @@ import { contextPictures } from '../context/image-context';
 import { bringConversationsAlong } from '../conversation/stored-conversations';
 import { startPanel } from './panel';
 
-const engine = openTestEngine(openTestNodes());
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
 startGeneration();
 startReplies();
 const launcher = { button: document.createElement('button'), setOpen: vi.fn(), setBusy: vi.fn() };
@@ -225,6 +227,23 @@ test('what has failed is told with its reason, and made on request; the next ord
   await vi.waitFor(() => expect(status()).toBe('运行完成 · 已生成 1 张结果'));
   await say('再渲染一次');
   expect(details().上下文图片).toBe('2 张');
+});
+
+test('only pictures are enlarged again that have failed', async () => {
+  await putSelected(2);
+  saveConfig('runninghub', { apiKey: 'any' });
+  const asked: unknown[] = [];
+  answers['runninghub:upscale'] = (order) =>
+    asked.push(order) === 2
+      ? { ok: false, message: '余额不足' }
+      : { ok: true, urls: [pictureURL(120, 80)], taskId: '1', resolution: '4k' };
+  await say('把这些图放大到4K');
+  await vi.waitFor(() => expect(details().放大数量).toBe('2 张'));
+  button('确认运行').click();
+  await vi.waitFor(() => expect(status()).toContain('失败 1 张'));
+  button('继续').click();
+  await vi.waitFor(() => expect(status()).toBe('高清放大完成 · 1 张'));
+  expect(asked.length).toBe(3);
 });
 
 test('pictures that have changed since are not sent', async () => {
@@ -439,6 +458,7 @@ test('nothing is bought uncounted: neither the words of a book, nor what is merg
   await putSelected(2);
   await say('做成方案册');
   expect(details()).toMatchObject({ 效果图: '2 张', 文案模型: expect.stringContaining('最多提问 2 次') });
+  expect(button('确认运行').textContent).toContain('提问 2 次');
   await say('渲染');
   button('放到画布').click();
   await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
@@ -528,6 +548,12 @@ test('what is ordered once more begins with what was made last', async () => {
   expect(await made('改成黄昏', 3)).toMatch(/侘寂.*黄昏/);
   await made('风格换成奶油风，其他不变', 4);
   expect(details()).toMatchObject({ 风格: '奶油风', 时段天气: '黄昏 · 暖光' });
+  const results = canvasNodes().filter(storedContext);
+  setSelection(results);
+  toggleCollapseSelection();
+  expect(results.map(({ vdId }) => nodeById(vdId))).toEqual(results.map(() => undefined));
+  setSelection(canvasNodes().filter(({ vdId }) => vdId === 'photo 0'));
+  expect(await made('再来一张', 5)).toMatch(/奶油.*黄昏/);
   // Whoever says nothing of it begins with the recipe.
   localStorage.setItem('vd_copilot_mode', 'confirm');
   await say('渲染这张');
@@ -540,7 +566,7 @@ test('a wish that nobody can carry out is named, and stops what would be ordered
   localStorage.setItem('vd_copilot_mode', 'auto');
   await putSelected(1);
   await say('渲染这张，沙发墨绿色');
-  expect(details()).toMatchObject({ 生成数量: '1 张', 沙发墨绿色: '引擎收不到这条要求' });
+  expect(details()).toMatchObject({ 生成数量: '1 张', 沙发墨绿色: '不会传给引擎' });
   expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('没有自动运行'), 0]);
   await say('灯光再亮一点');
   button('新对话').click();

@@ -5,11 +5,12 @@ import { loadConfigs } from '../../providers/engine-configs';
 import { engineToSetUp } from '../../providers/settings/engine-choice';
 import { openEngineSettings } from '../../providers/settings/engine-page';
 import { type IconName, icon } from '../../shell/icons';
+import { joined } from '../../shell/texts';
 import { releaseContext } from '../context/image-context';
 import { type Session, tellOfConversation } from '../conversation/sessions';
 import type { PlanKind, PlanStep, PlanWork } from '../plans/plan';
 import { carryOutPlan, placePlan, stopPlan } from '../plans/plan-work';
-import { picturesToCome } from '../plans/run-nodes';
+import { picturesToCome, questionsToCome } from '../plans/run-nodes';
 import { setCopilotMode } from './modes';
 
 const ICONS: Record<PlanKind, IconName> = {
@@ -83,8 +84,11 @@ function takeBetter(take: () => void): void {
 
 /** The button counts what it buys. */
 function runLabel({ plan, phase, nodeIds, isBegun }: PlanWork): string {
-  const count = nodeIds?.length ? picturesToCome(nodeIds) : plan.toBuy();
-  return `${phase === 'running' ? '运行中' : isBegun ? '继续' : '确认运行'}${phase !== 'running' && count ? ` · ${count} 张` : ''}`;
+  if (phase === 'running') return '运行中';
+  const [pictures, questions] = nodeIds?.length
+    ? [picturesToCome(nodeIds), questionsToCome(nodeIds)]
+    : [plan.toBuy(), plan.toAsk?.()];
+  return joined(isBegun ? '继续' : '确认运行', !!pictures && `${pictures} 张`, !!questions && `提问 ${questions} 次`);
 }
 
 function stepLine({ name, words, state }: PlanStep): TemplateResult {

@@ -9,7 +9,7 @@ import {
   takeSelected,
 } from '../context/image-context';
 import type { Task } from '../intents/clause';
-import { isUnclear, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
+import { isIn, isUnclear, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
 import type { Request } from '../intents/read-request';
 import { layoutPlan } from './layout-plan';
 import type { Detail, Made, Plan, PlanKind, PlannedPicture } from './plan';
@@ -40,17 +40,19 @@ export async function detectPlan(request: Request, made?: Made): Promise<Detecte
   if (isUnclear(order)) return order;
   const planned = await planFor(order);
   if (isUnclear(planned)) return planned;
-  const beyond = request.unheard.map((words): Detail => [words, '引擎收不到这条要求']);
-  const lacking = beyond.length ? `引擎收不到${request.unheard.map((words) => `「${words}」`).join('')}` : '';
+  const beyond = request.unheard.map((words): Detail => [words, '不会传给引擎']);
+  // It can be a wish or a remark.
+  const lacking = beyond.length ? `${request.unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
   const plan = { ...planned, isAdded: request.isAdded, details: () => [...planned.details(), ...beyond] };
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
-  return { plan, doubt: lacking || (request.isAsked ? '不确定是不是现在就要' : ''), next };
+  const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
+  return { plan, doubt: lacking || unknown || (request.isAsked ? '不确定是不是现在就要' : ''), next };
 }
 
 /** New pictures become those of the conversation as soon as a request can mean them. */
 function takeMeant({ task, said }: Request, { ids, at }: Made = { ids: [], at: 0 }): void {
   const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
-  const isAtHand = (room: string) => contextPictures().some((picture) => picture.room.includes(room));
+  const isAtHand = (room: string) => contextPictures().some((picture) => isIn(picture, room));
   const isOfChips = says(/号/) || said.some(({ meant }) => meant.rooms.some(isAtHand));
   // A render is of the picture from which the selected one was made; all else is done to what was made.
   const isOfMade = isPlanned(task) && task !== 'render' && !isOfChips;
@@ -69,7 +71,7 @@ function isPlanned(task: Task): task is Task & PlanKind {
 }
 
 async function planFor({ request, pictures, each }: OrderFor<PlannedPicture>): Promise<Plan | Unclear> {
-  const { looks, keep, unheard, said } = request;
+  const { looks, keep, said } = request;
   switch (request.task) {
     case 'soft':
       return softPlan(pictures, request.next.includes('layout'));
@@ -80,7 +82,7 @@ async function planFor({ request, pictures, each }: OrderFor<PlannedPicture>): P
     case 'render':
       return renderPlan(request, pictures, each);
     default:
-      return Object.keys(looks).length + keep.length + unheard.length || said.some(({ signs }) => /[不号]/.test(signs))
+      return Object.keys(looks).length + keep.length || said.some(({ signs }) => /[不号]/.test(signs))
         ? CHANGED
         : workflowPlan();
   }

@@ -1,4 +1,4 @@
-import { canvasNodes } from '../../canvas/stage/node-list';
+import { presentNodes } from '../../canvas/stage/merged-nodes';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import {
   generatedResultTimeMs,
@@ -8,7 +8,7 @@ import {
 
 /** By what the newest result was made: first one of these pictures, then any. Null where there is none. */
 export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
-  const results = canvasNodes().flatMap((node) => {
+  const results = presentNodes().flatMap((node) => {
     const context = storedContext(node);
     const isOwn = ids.includes(node.vdId) || ids.includes(context?.sourceNodeId ?? '');
     return context ? { context, isOwn, at: generatedResultTimeMs(node) } : [];

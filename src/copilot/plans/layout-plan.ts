@@ -26,9 +26,10 @@ export function layoutPlan(pictures: readonly PlannedPicture[]): Plan {
     const now = nodeById(bookId);
     return isLayoutNode(now) && isWritten(presentLayout(now));
   };
+  const toAsk = () => (count && !hasWords() ? Math.ceil(count / capacity) + 1 : 0);
   const whoWrites = () => {
     if (hasWords()) return '文案已齐全，不会重写';
-    const questions = `最多提问 ${Math.ceil(count / capacity) + 1} 次`;
+    const questions = `最多提问 ${toAsk()} 次`;
     return count ? joined(loadVisionConfig()?.label ?? '未配置视觉模型', questions) : '软装页面无需图片文案模型';
   };
   return newPlan('layout', pictures, {
@@ -42,6 +43,7 @@ export function layoutPlan(pictures: readonly PlannedPicture[]): Plan {
     notes: () => [],
     missing: () => (!count || loadVisionConfig() ? null : visionProvider()),
     toBuy: () => 0,
+    toAsk,
     place: {
       words: '正在创建方案排版节点…',
       async run() {

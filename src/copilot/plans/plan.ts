@@ -62,6 +62,8 @@ export interface Plan {
   missing(): EngineId | null;
   /** How many pictures it buys; once it has been begun, those that are missing. */
   toBuy(): number;
+  /** The same for questions to a model, where it asks any. */
+  toAsk?(): number;
   /** Puts its nodes on the canvas; `words` are told before and after it. Plans without it need none. */
   place?: { words: string; run(): Promise<{ nodeIds: readonly string[]; words: string }> };
   carryOut(run: PlanRun): Promise<PlanEnding>;

@@ -3,7 +3,7 @@ import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { joined } from '../../shell/texts';
 import type { DagRunOutcome, WorkflowNodeResult } from '../workflows/dag';
 import { NOT_THERE, runWorkflowByIds } from '../workflows/run-workflow';
-import { picturesAhead, workflowNodeDescriptor } from '../workflows/steps';
+import { picturesAhead, questionsAhead, workflowNodeDescriptor } from '../workflows/workflow-steps';
 import type { PlanEnding, PlanKind, PlanRun, PlanStep } from './plan';
 
 const STATES: Record<string, PlanStep['state']> = {
@@ -28,6 +28,11 @@ const GONE: PlanEnding = {
 /** How many pictures nodes would order now: what they have made already is not bought again. */
 export function picturesToCome(ids: readonly string[]): number {
   return picturesAhead(ids, { goesOn: true });
+}
+
+/** How often they would ask a model for words. */
+export function questionsToCome(ids: readonly string[]): number {
+  return questionsAhead(ids, { goesOn: true });
 }
 
 /** Carries out nodes as one workflow, and only what is missing of it. */

@@ -1,14 +1,15 @@
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
-import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
-import { mergedInputs } from '../../generation/runs/merged-inputs';
+import { groupsAtInputs } from '../../generation/runs/expand-inputs';
 import type { Unclear } from '../intents/order-for';
-import { type WorkflowNodeDescriptor, workflowNodeDescriptor } from '../workflows/steps';
+import { type WorkflowNodeDescriptor, workflowNodeDescriptor } from '../workflows/workflow-steps';
 import { newPlan } from './new-plan';
 import type { Plan } from './plan';
-import { ALL_THERE, picturesToCome, runNodes } from './run-nodes';
+import { ALL_THERE, picturesToCome, questionsToCome, runNodes } from './run-nodes';
 
 /** What is missing of the selected nodes. */
 export function workflowPlan(): Plan | Unclear {
@@ -44,6 +45,7 @@ export function workflowPlan(): Plan | Unclear {
     notes: () => awaitedBy(stepsOf(ids)),
     missing: () => null,
     toBuy: () => picturesToCome(ids),
+    toAsk: () => questionsToCome(ids),
     async carryOut(run) {
       const isDone = hasAll(ids);
       const ending = await runNodes({ ...run, nodeIds: ids }, 'workflow');
@@ -80,7 +82,7 @@ function awaitedBy(steps: readonly Step[]): string[] {
 
 /** Whether a node works from all that a merged one has made: nobody knows how much that is. */
 function isFedByMergedWork(node: CanvasNode): boolean {
-  return mergedInputs(node).some(({ vdCollapsedTemplate: { nodes: members }, vdCollapsedBoundaryEdges: edges }) => {
+  return groupsAtInputs(node).some(({ vdCollapsedTemplate: { nodes: members }, vdCollapsedBoundaryEdges: edges }) => {
     const feeding = edges.flatMap(({ from, to }) => (to === node.vdId ? from : []));
     return members.some(({ id, type }) => type === 'generator' && feeding.includes(id));
   });

@@ -1,5 +1,6 @@
 import { graphStore } from '../../canvas/graph/open-graph';
-import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { clonePlain } from '../../contract/plain';

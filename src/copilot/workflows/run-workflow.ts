@@ -1,13 +1,13 @@
 import { graphStore } from '../../canvas/graph/open-graph';
 import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
-import type { StepWishes } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import type { StepWishes } from '../../canvas/stage/node-steps';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { type DagProgressEvent, type DagRunOutcome, runDag } from './dag';
-import { runWorkflowNodeById, type WorkflowNodeDescriptor, workflowNodeDescriptor } from './steps';
+import { runWorkflowNodeById, type WorkflowNodeDescriptor, workflowNodeDescriptor } from './workflow-steps';
 
 export interface WorkflowOptions extends StepWishes {
   /** Asked before each node. One that has begun goes on, unless `cancelNodeWork` ends it. */

@@ -6,7 +6,7 @@ import type { UpscaleEngine } from '../../generation/upscaling/enlarged';
 import type { Resolution } from '../../generation/upscaling/resolutions';
 import { runHdUpscale } from '../../generation/upscaling/run-upscale';
 import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine';
-import { runWorkflowNodeById, type StepOptions, type StepResult } from './steps';
+import { runWorkflowNodeById, type StepOptions, type StepResult } from './workflow-steps';
 
 interface GeneratorRun {
   /** At least one picture has come, or there were all already. */

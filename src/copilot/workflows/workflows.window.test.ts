@@ -22,7 +22,7 @@ import { startTools } from '../../tools/start-tools';
 import { createLayoutWorkflowFromIds, createRenderWorkflowFromIds, createSoftWorkflowFromIds } from './make-workflows';
 import { runWorkflowByIds } from './run-workflow';
 import { runGeneratorById, runUpscaleByIds } from './single-runs';
-import { picturesAhead, workflowNodeDescriptor } from './steps';
+import { picturesAhead, workflowNodeDescriptor } from './workflow-steps';
 
 const answers = openTestNodes();
 const engine = openTestEngine(answers);

@@ -1,11 +1,16 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../page/styles/index.css';
+import { deleteNodes } from '../../canvas/editing/history/deletion';
+import { changeFields } from '../../canvas/editing/history/fields';
 import { connect, newGraphStore } from '../../canvas/graph/open-graph';
+import { refreshCanvas } from '../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { clearScene } from '../../canvas/stage/clearing';
-import { undo } from '../../canvas/stage/history/history';
+import { redo, undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
+import { beginNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import { startGeneration } from '../../generation/start-generation';
 import { putPhotograph } from '../../generation/test-photographs';
@@ -15,13 +20,13 @@ import { saveConfig } from '../../providers/engine-configs';
 import { asDataURL } from '../../shell/workers/off-screen';
 import type { ChatMessage } from '../../tools/asking/vision-question';
 import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
-import { layoutPageFile } from '../books/pages/page-files';
+import { layoutPageFile } from '../books/pages/draw-to-file';
 import { takeBook } from '../books/plan/book';
 import { layoutPageCopy } from '../books/plan/page-copy';
 import { layoutMediaPages } from '../books/plan/page-plan';
 import { newSoftItem } from '../furnishing/items';
 import { startDeliverables } from '../start-deliverables';
-import { openLayoutEditor } from './open-editor';
+import { openLayoutEditor } from './open-book-editor';
 
 await page.viewport(1200, 800);
 const answers = openTestNodes();
@@ -29,7 +34,16 @@ const engine = openTestEngine(answers);
 startGeneration();
 startDeliverables();
 
+/** Each test has a book of its own: a press right after work for one has ended is not taken. */
+let book = '';
+let books = 0;
+
+/** Longer than a press can be meant for what was before. */
+const reaction = () => new Promise((resolve) => setTimeout(resolve, 550));
+
 beforeEach(() => {
+  books += 1;
+  book = `book ${books}`;
   openFreshProject();
   newGraphStore();
   saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
@@ -51,7 +65,7 @@ const copy = (title: string) => JSON.stringify({ title, body: `${title}的正文
 const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
 const status = () => expect.element(page.getByRole('status'));
 const live = () => {
-  const node = nodeById('book');
+  const node = nodeById(book);
   if (!isLayoutNode(node)) throw new Error('it is not on the canvas');
   return node;
 };
@@ -65,13 +79,13 @@ async function putBook(layout: object = {}): Promise<LayoutNode> {
     const { vdSrc: src } = (await putPhotograph({ id: room, room, label: `${room}正视` })) as { vdSrc?: string };
     items.push({ sourceNodeId: room, src, room, label: `${room}正视` });
   }
-  await putNode({ id: 'book', type: 'layout', x: 0, y: 900, layout: { title: '王宅', columns: 1, items, ...layout } });
+  await putNode({ id: book, type: 'layout', x: 0, y: 900, layout: { title: '王宅', columns: 1, items, ...layout } });
   return live();
 }
 
 test('all texts are written in one go, which is one undo step; a page that fails keeps its own', async () => {
-  const book = await putBook({ pageCopy: [{ start: 1, title: '旧文', body: '写好的。' }] });
-  openLayoutEditor(book);
+  const card = await putBook({ pageCopy: [{ start: 1, title: '旧文', body: '写好的。' }] });
+  openLayoutEditor(card);
   for (const words of ['光从湖面折入。', copy('湖光'), '{"title":"半', copy('灯下')]) says(words);
   await press(/^生成整册文案/);
   await status().toHaveTextContent('1/3 页文案失败；失败页保留原内容');
@@ -91,6 +105,99 @@ test('all texts are written in one go, which is one undo step; a page that fails
   expect([live().vdLayout.title, titles(live())[0]]).toEqual(['王宅', '湖光']);
   await undo();
   expect([live().vdLayout.concept, ...titles(live())]).toEqual(['', '客厅', '旧文', '书房']);
+  await redo();
+  expect([live().vdLayout.concept, ...titles(live())]).toEqual(['光从湖面折入。', '湖光', '旧文', '灯下']);
+});
+
+test('a generator, a model, another computer and the user work on one open book, and nothing is lost', async () => {
+  await putBook();
+  await putNode({ id: 'render', type: 'generator', x: 0, y: 900 });
+  connect({ from: 'render', to: book, port: 'media' });
+  openLayoutEditor(live());
+  const work = beginNodeWork(nodeById('render') as CanvasNode, { busy: '正在生成' });
+  if ('ending' in work) throw new Error(work.message);
+  await page.getByLabelText('副标题').fill('我的副标题');
+  const made = await putPhotograph({ id: '黄昏', room: '客厅', label: '黄昏' }, '#ff8800');
+  Object.assign(made, { vdGenerationContext: { generatorId: 'render', version: 1 } });
+  work.end();
+  await expect.element(page.getByRole('button', { name: '下移：书房正视' })).toBeEnabled();
+
+  // What is read anew is not to be saved.
+  live().vdLayout = { ...live().vdLayout, studio: '同事的落款' };
+  refreshCanvas();
+  await expect.element(page.getByLabelText('落款')).toHaveValue('同事的落款');
+
+  for (const words of ['光从湖面折入。', copy('湖光'), copy('灯下'), copy('窗前'), copy('暮色')]) says(words);
+  await press(/^生成整册文案/);
+  await page.getByLabelText('标题', { exact: true }).fill('我的标题');
+  await expect.element(page.getByText('已生成封面概念和 4 页文案')).toBeVisible();
+  await press('保存');
+  expect(live().vdLayout).toMatchObject({
+    title: '我的标题',
+    subtitle: '我的副标题',
+    studio: '同事的落款',
+    concept: '光从湖面折入。',
+  });
+  expect(live().vdLayout.items.map(({ label }) => label)).toEqual(['客厅正视', '主卧正视', '书房正视', '黄昏']);
+  expect(titles(live())).toEqual(['湖光', '灯下', '窗前', '暮色']);
+  await undo();
+  // The user's own changes only.
+  expect([live().vdLayout.title, live().vdLayout.studio, titles(live())[3]]).toEqual(['王宅', '同事的落款', '暮色']);
+});
+
+test('texts that come after a change are not taken back with it, nor is what can be redone', async () => {
+  openLayoutEditor(await putBook());
+  const answer: (() => void)[] = [];
+  for (const words of ['光从湖面折入。', copy('湖光'), copy('灯下'), copy('窗前')])
+    says(words, new Promise<void>((resolve) => answer.push(resolve)));
+  await press(/^生成整册文案/);
+  await press('关闭');
+  const room = nodeById('书房') as CanvasNode;
+  const [next, until] = [
+    () => answer.shift()?.(),
+    (count: number) => expect.poll(() => engine.calls.length).toBe(count),
+  ];
+  next();
+  await until(2);
+  changeFields(room, { vdLabel: '窗边' });
+  next();
+  await until(3);
+  await undo();
+  expect([room.vdLabel, titles(live())[0]]).toEqual(['书房正视', '湖光']);
+  // Whoever goes on finds the texts themselves, and gets them back whatever has come since.
+  await undo();
+  expect(titles(live())[0]).toBe('客厅');
+  next();
+  await until(4);
+  await redo();
+  await redo();
+  expect([room.vdLabel, ...titles(live())]).toEqual(['窗边', '湖光', '灯下', '书房']);
+  next();
+  await expect.poll(() => titles(live())[2]).toBe('窗前');
+});
+
+test('nothing more is bought for a book that has been deleted, nor by a press that was meant for the end', async () => {
+  openLayoutEditor(await putBook());
+  let answer = () => {};
+  says('光从湖面折入。');
+  says(copy('湖光'), new Promise<void>((resolve) => (answer = resolve)));
+  await page.getByRole('button', { name: /^生成整册文案/ }).dblClick();
+  await expect.poll(() => engine.calls.length).toBe(2);
+  deleteNodes(new Set([book]));
+  answer();
+  await expect.poll(() => workOn({ vdId: book } as CanvasNode)).toBeUndefined();
+  expect(engine.calls).toHaveLength(2);
+});
+
+test('a workflow knows how many texts a book still needs, also for pictures that it makes itself', async () => {
+  const card = await putBook({ pageCopy: [{ start: 1, title: '旧文', body: '写好的。' }] });
+  const texts = (along: string[] = []) =>
+    nodeKind('layout')?.work?.ahead?.(card, { goesOn: true, along: new Set(along) }).questions;
+  expect(texts()).toBe(3);
+  await putNode({ id: 'render', type: 'generator', x: 0, y: 1900, params: { batch: 2 } });
+  connect({ from: '客厅', to: 'render', port: 'structure' });
+  connect({ from: 'render', to: book, port: 'media' });
+  expect([texts(), texts(['render', book])]).toEqual([3, 5]);
 });
 
 test('who stops still gets the page that has been asked for, and buys no other', async () => {
@@ -101,6 +208,7 @@ test('who stops still gets the page that has been asked for, and buys no other',
   await press(/^生成整册文案/);
   await status().toHaveTextContent('正在撰写第 1/3 页文案');
   await expect.element(page.getByRole('button', { name: '下移：客厅正视' })).toBeDisabled();
+  await reaction();
   await press('停止');
   answer();
   await status().toHaveTextContent('已停止');
@@ -125,15 +233,15 @@ test('the editor can be closed while a model writes: nothing is lost, and the us
 });
 
 test('texts reach a book that has left the canvas meanwhile, and the draft of its editor', async () => {
-  const book = await putBook();
-  const record = nodeKind('layout')?.write(book);
+  const card = await putBook();
+  const record = nodeKind('layout')?.write(card);
   if (!record) throw new Error('there are books');
   const disk: { text: string | null } = { text: null };
   answers['draft:write'] = ({ text }: { text: string | null }) => {
     disk.text = text;
     return true;
   };
-  openLayoutEditor(book);
+  openLayoutEditor(card);
   await page.getByLabelText('副标题').fill('一期');
   let answer = () => {};
   says('光从湖面折入。', new Promise<void>((resolve) => (answer = resolve)));
@@ -161,6 +269,17 @@ test('texts reach a book that has left the canvas meanwhile, and the draft of it
   expect([live().vdLayout.subtitle, ...titles(live())]).toEqual(['一期', '湖光', '灯下', '窗前']);
 });
 
+test('what an earlier version has kept of a book is offered, too', async () => {
+  const card = await putBook();
+  const layout = { ...card.vdLayout, subtitle: '一期' };
+  answers['draft:read'] = () => JSON.stringify({ layout, awaited: [] });
+  openLayoutEditor(card);
+  await press('继续编辑');
+  await expect.element(page.getByLabelText('副标题')).toHaveValue('一期');
+  await press('保存');
+  expect([live().vdLayout.subtitle, live().vdLayout.items.length]).toEqual(['一期', 3]);
+});
+
 test('what is typed stays as it is typed, and goes with its picture', async () => {
   openLayoutEditor(await putBook());
   await press('下一页 →');
@@ -183,7 +302,7 @@ test('a picture that is taken out does not come back by the generator that has m
   await putBook();
   await putNode({ id: 'render', type: 'generator', x: 0, y: 900 });
   Object.assign(nodeById('书房') ?? {}, { vdGenerationContext: { generatorId: 'render', version: 1 } });
-  connect({ from: 'render', to: 'book', port: 'media' });
+  connect({ from: 'render', to: book, port: 'media' });
   openLayoutEditor(live());
   await press('移出画册：书房正视');
   await press('保存');
@@ -208,9 +327,9 @@ test('a client gets no holes that the designer has not heard of', async () => {
     return new Response();
   };
   const gone = { src: 'data:image/png;base64,AAAA', label: '玄关', room: '玄关' };
-  const book = await putBook();
-  book.vdLayout = { ...book.vdLayout, items: [...book.vdLayout.items, gone] };
-  openLayoutEditor(book);
+  const card = await putBook();
+  card.vdLayout = { ...card.vdLayout, items: [...card.vdLayout.items, gone] };
+  openLayoutEditor(card);
   await press('导出整套 PDF');
   await expect.element(page.getByText('「玄关」无法读取')).toBeVisible();
   await page.getByRole('button', { name: '取消' }).last().click();
@@ -231,11 +350,11 @@ test('a client gets no holes that the designer has not heard of', async () => {
 });
 
 test('behind an empty list, the page that is seen is exported, and the user sees that it is', async () => {
-  await putNode({ id: 'book', type: 'layout', x: 0, y: 900, layout: { title: '王宅' } });
+  await putNode({ id: book, type: 'layout', x: 0, y: 900, layout: { title: '王宅' } });
   const item = (name: string) => ({ ...newSoftItem(), name });
   await putNode({ id: 'empty', type: 'soft', x: 900, y: 900 });
   await putNode({ id: 'list', type: 'soft', x: 900, y: 1900, soft: { items: [item('沙发'), item('落地灯')] } });
-  for (const from of ['empty', 'list']) connect({ from, to: 'book', port: 'soft' });
+  for (const from of ['empty', 'list']) connect({ from, to: book, port: 'soft' });
   const files: string[] = [];
   answers['export:png'] = async (picture) => {
     expect(document.querySelector('#export-progress')?.textContent).toContain('正在导出');
@@ -250,16 +369,16 @@ test('behind an empty list, the page that is seen is exported, and the user sees
   await press('导出当前页 PNG');
   await expect.poll(() => files.length).toBe(1);
   // For the client, it is the first.
-  const book = takeBook(live());
-  const told = { ...book, softs: book.softs.filter(({ items }) => items.length > 0) };
+  const shown = takeBook(live());
+  const told = { ...shown, softs: shown.softs.filter(({ items }) => items.length > 0) };
   const { file } = await layoutPageFile(told, 0, { width: 3200, height: 1800, type: 'image/png' });
   expect(files[0] === (await asDataURL(file))).toBe(true);
 });
 
 test('what an empty list says to the designer reaches no client', async () => {
-  await putNode({ id: 'book', type: 'layout', x: 0, y: 900, layout: { title: '王宅' } });
+  await putNode({ id: book, type: 'layout', x: 0, y: 900, layout: { title: '王宅' } });
   await putNode({ id: 'list', type: 'soft', x: 900, y: 900 });
-  connect({ from: 'list', to: 'book', port: 'soft' });
+  connect({ from: 'list', to: book, port: 'soft' });
   openLayoutEditor(live());
   await expect.element(page.getByText('1 / 2')).toBeVisible();
   await press('导出当前页 PNG');

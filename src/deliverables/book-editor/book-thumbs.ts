@@ -1,5 +1,5 @@
 import type { LayoutItem } from '../books/config/layout-config';
-import { paintPage } from '../books/pages/painting';
+import { paintPage } from '../books/pages/paint-on-screen';
 import type { Book } from '../books/plan/book';
 
 /** In pixels of the page, each of which has so many of the picture. */

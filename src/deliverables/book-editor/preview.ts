@@ -1,4 +1,4 @@
-import { renderLayoutPage } from '../books/pages/render';
+import { renderLayoutPage } from '../books/pages/pieces-of-page';
 import type { Book } from '../books/plan/book';
 
 /** Whoever types sees the page follow after so many milliseconds. */

@@ -9,7 +9,8 @@ import { studioName, today } from '../books/pages/frame';
 import { priceOf, surfaceOf } from '../books/pages/furnishing-pages';
 import { bookPictureURL } from '../books/pages/picture-url';
 import { layoutConceptParagraphs } from '../books/pages/type';
-import type { Book, BookPicture } from '../books/plan/book';
+import type { Book } from '../books/plan/book';
+import type { BookPicture } from '../books/plan/book-picture';
 import { defaultLayoutPageCopy, hasPageCopy, layoutPageCopy, sharedRooms } from '../books/plan/page-copy';
 import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
 import { SOFT_TITLE, type SoftConfig, type SoftItem } from '../furnishing/items';
@@ -38,7 +39,7 @@ export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<
   for (const [place, item] of layout.items.entries()) {
     const picture = await read(book, book.pictures.get(item), EDGE, reading);
     const marks = book.pictures.get(item)?.marks;
-    pictures.set(item, { ...picture, caption: captionOf(item) || '效果图', place: place + 1, marks });
+    pictures.set(item, { ...picture, caption: captionOf(item), place: place + 1, marks });
   }
   const lists: WebList[] = [];
   for (const soft of softs) lists.push(await listOf(soft, book, reading));
@@ -52,6 +53,7 @@ export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<
     hero: [...pictures.values()].find(({ url }) => url),
     rooms: roomsOf(book, pictures),
     lists,
+    mark: layout.studio.trim() || '岚筑 VIRDA',
     imprint: studioName(layout.studio),
     date: today(),
   });

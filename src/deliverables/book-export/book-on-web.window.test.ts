@@ -9,7 +9,11 @@ openTestDesktop();
 
 test('on the web, a book tells the same as on paper: each text with its pictures, and no room of what is in none', async () => {
   const rooms = ['客厅', '客厅', '客厅', '客厅', '客厅', '主卧', '主卧', '主卧', '主卧', '主卧', '主卧', ''];
-  const items = rooms.map((room, place) => ({ src: pictureURL(60, 40), label: `画面${place + 1}`, room }));
+  const items = rooms.map((room, place) => ({
+    src: pictureURL(60, 40),
+    label: room ? `画面${place + 1}` : '效果图',
+    room,
+  }));
   const pageCopy = [0, 4, 8].map((start) => ({ start, title: `第${start}`, body: '晨光' }));
   const layout = { ...storedLayoutConfig({ columns: 2 }), pageCopy, items };
   const pictures = new Map(items.map((item) => [item, { src: item.src, name: item.label }]));
@@ -17,7 +21,8 @@ test('on the web, a book tells the same as on paper: each text with its pictures
   const html = await buildLayoutWebHTML(book, { next() {}, unread: [], sendAhead: async (content) => content });
   const page = new DOMParser().parseFromString(html, 'text/html');
   const told = [...page.querySelectorAll('h2, h3, figcaption span:first-child')].map(({ textContent }) => textContent);
-  const captions = items.map(({ label }) => label);
+  // What nobody has named may be no rendering at all.
+  const captions = items.map(({ label, room }) => (room ? label : ''));
   expect(told).toEqual([
     ...['客厅', '第0', ...captions.slice(0, 4)],
     ...['客厅 / 主卧', '第4', ...captions.slice(4, 8)],

@@ -1,12 +1,12 @@
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { request } from '../../desktop/seam';
 import { askAppConfirm } from '../../shell/dialogs';
 import { asDataURL } from '../../shell/workers/off-screen';
-import { type ExportProgress, withProgress } from '../../storage/export/progress';
+import { type ExportProgress, withProgress } from '../../storage/export/export-progress';
 import { takeResults } from '../books/card/connected-items';
 import { isLayoutNode } from '../books/card/layout-node';
 import type { LayoutConfig } from '../books/config/layout-config';
-import { layoutPageFile } from '../books/pages/page-files';
+import { layoutPageFile } from '../books/pages/draw-to-file';
 import { type Book, takeBook } from '../books/plan/book';
 import { type LayoutPage, layoutPageDimensions, layoutPagePlan } from '../books/plan/page-plan';
 import { buildLayoutWebHTML } from './book-on-web';

@@ -1,6 +1,6 @@
 import { deleteEntry } from '../../canvas/editing/menus/common-entries';
 import { fedBy } from '../../canvas/graph/connected';
-import { registerNodeMenu } from '../../canvas/stage/menu/offers';
+import { registerNodeMenu } from '../../canvas/stage/menu/menu-offers';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
@@ -10,7 +10,7 @@ import { takeResults } from './card/connected-items';
 import { createLayoutNode } from './card/create-layout';
 import { layoutKind } from './card/layout-kind';
 import { isLayoutNode } from './card/layout-node';
-import { openBook } from './card/opening';
+import { openBook } from './card/open-book';
 import { startShownPages } from './card/shown-page';
 
 const CANVAS_MEMBERS = { createLayoutNode };

@@ -1,4 +1,5 @@
-import { beginNodeWork, type OngoingWork, workOn } from '../../canvas/stage/node-work/node-work';
+import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
+import { beginNodeWork, cancelNodeWork, type OngoingWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { randomBase36 } from '../../contract/ids';
 import { failureText } from '../../contract/plain';
@@ -121,21 +122,29 @@ async function generateLayoutMediaPageCopy(
 ): Promise<void> {
   const { layout } = writing.book;
   const pictures = await readPictures(writing, page.items, FOR_PAGE);
-  const [first] = page.items;
-  if (pictures.length === 0 || !first) return;
-  const picture = { sourceNodeId: first.sourceNodeId, src: first.src };
-  await ask(writing, pageQuestion(layout, count, pictures), { picture, title: layoutPageCopy(layout, page).title });
+  if (pictures.length === 0) return;
+  const [picture, ...others] = page.items.map(({ sourceNodeId, src }) => ({ sourceNodeId, src }));
+  const { title } = layoutPageCopy(layout, page);
+  await ask(writing, pageQuestion(layout, count, pictures), { picture, others, title });
 }
 
 async function ask(
   { work, target, run }: Writing,
   messages: ChatMessage[],
-  to: Pick<CopyPlace, 'picture' | 'title'>,
+  to: Pick<CopyPlace, 'picture' | 'others' | 'title'>,
 ): Promise<void> {
+  if (!(await isWanted(work))) return;
   const { engineId, model } = target;
   const cost = { engineId, model, what: COPY_JOB };
   const place: CopyPlace = { ...to, step: COPY_STEP, cost, bookId: work.nodeId, run };
   await askFor(work.scope, place, (delivery) => chat(engineId, { model, messages, maxTokens: BUDGET, delivery }));
+}
+
+/** Right before something is paid for. Nothing is bought for a book that has been deleted. */
+async function isWanted({ scope, signal, nodeId }: OngoingWork): Promise<boolean> {
+  if (scope.isOpen()) await scope.loaded;
+  if (scope.isOpen() && !isOnCanvas(nodeId)) cancelNodeWork(nodeId);
+  return !signal.aborted;
 }
 
 async function readPictures(

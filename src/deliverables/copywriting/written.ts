@@ -1,21 +1,21 @@
+import type { OwnStep } from '../../canvas/editing/writing/own-step';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import { type HistoryCommand, isNewestChange, pushUndoCommand } from '../../canvas/stage/history/history';
+import { pushUndoCommand } from '../../canvas/stage/history/history';
 import { nodeById } from '../../canvas/stage/node-list';
-import { followersOf } from '../../contract/followers';
 import { registerWords, type WordsPlace } from '../../orders/answers-in-words';
+import { bookStep } from '../books/card/book-step';
 import { changeBook } from '../books/card/connected-items';
 import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
 import type { LayoutConfig, LayoutItem } from '../books/config/layout-config';
 import { presentLayout } from '../books/plan/book';
-import { type PageWords, setLayoutPageCopy, wordsAmongAll } from '../books/plan/page-copy';
-import { layoutMediaPages } from '../books/plan/page-plan';
-import { conceptIn, parseLayoutPageCopyAnswer } from './answers';
+import { inOrder, keyOf, type PageWords, wordsAmongAll } from '../books/plan/page-copy';
+import { conceptIn, parseLayoutPageCopyAnswer } from './read-copy';
 
 export const COPY_JOB = '版式文案';
 export const COPY_STEP = 'book-copy';
 
 /** The picture with which a page begins: what is written for the page belongs to it. */
-export type FirstPicture = Pick<LayoutItem, 'sourceNodeId' | 'src'>;
+type FirstPicture = Pick<LayoutItem, 'sourceNodeId' | 'src'>;
 
 /** Where a text belongs that a model has been asked for: to a page or, without a picture, to the whole book. */
 export interface CopyPlace extends WordsPlace {
@@ -23,26 +23,16 @@ export interface CopyPlace extends WordsPlace {
   /** What is written in one go is one undo step. */
   run: string;
   picture?: FirstPicture;
+  /** The page's other pictures, for when the first one has gone from the book by then. */
+  others?: FirstPicture[];
   /** What the page is called so far. */
   title?: string;
 }
 
 type Copy = { concept: string } | { page: PageWords };
 
-/** What a book says, beside its pictures, and who has written it last. */
-type Words = Pick<LayoutConfig, 'concept' | 'pageCopy' | 'visionEngine' | 'visionModel'>;
-
-interface WritingStep extends HistoryCommand {
-  run: string;
-  after: Words;
-}
-
-let latest: WritingStep | undefined;
-
-const followers = followersOf<[place: CopyPlace, copy: Copy]>('the copy of books');
-
-/** `run` is told of each text that a book's node has got: an editor has a copy of the book. */
-export const followWrittenCopy = followers.follow;
+/** What is being written now: each further text belongs to the same undo step, until that is undone. */
+let latest: { run: string; step: OwnStep<LayoutConfig> } | undefined;
 
 /** What models write for books gets there through crashes, too. */
 export function startCopywriting(): void {
@@ -55,50 +45,21 @@ export function startCopywriting(): void {
   });
 }
 
-/** The book with a text in its place, and with who has written it; as it was where the page's first picture has gone. */
-export function withCopy(
-  before: LayoutConfig,
-  { picture, cost }: Pick<CopyPlace, 'picture' | 'cost'>,
-  copy: Copy,
-): LayoutConfig {
-  const book = { ...before, ...(cost && { visionEngine: cost.engineId, visionModel: cost.model }) };
-  if ('concept' in copy) return { ...book, concept: copy.concept };
-  const start = book.items.findIndex((item) => picture && isSamePicture(item, picture));
-  if (start < 0) return before;
-  const page = layoutMediaPages(book).find((each) => each.start === start);
-  const others = book.pageCopy.filter((each) => each.start !== start);
-  const changed = { ...book, pageCopy: page ? book.pageCopy : [...others, { start, ...copy.page }] };
-  if (page) setLayoutPageCopy(changed, page, copy.page);
-  return changed;
-}
-
-/** What a book says in the place of such a text; undefined when nobody has written anything there. */
-export function writtenFor({ items, concept, pageCopy }: LayoutConfig, picture?: FirstPicture): Copy | undefined {
-  if (!picture) return concept.trim() ? { concept } : undefined;
-  const place = items.findIndex((item) => isSamePicture(item, picture));
-  const page = pageCopy.find(({ start }) => start === place);
-  return page && { page };
-}
-
-export function isSamePicture(one: FirstPicture, other: FirstPicture): boolean {
-  return one.sourceNodeId === other.sourceNodeId && (!!one.sourceNodeId || one.src === other.src);
-}
-
-function putCopy(place: CopyPlace, copy: Copy): void {
+function putCopy(place: CopyPlace, copy: Copy, asked?: number): void {
   const { bookId, run } = place;
   const node = nodeById(bookId);
   if (!isLayoutNode(node)) return;
-  const before = wordsOf(node.vdLayout);
-  const after = wordsOf(written(node, place, copy));
-  write(bookId, after);
-  if (latest?.run === run && isNewestChange(latest)) latest.after = after;
+  const { vdLayout: before } = node;
+  const after = written(node, place, copy);
+  // None of the page's pictures is left.
+  if (after === before) return;
+  changeBook(node, after);
+  if (latest?.run === run && latest.step.isDone) latest.step.add(before, after);
   else {
-    const step = { run, after, undo: () => write(bookId, before), redo: () => write(bookId, step.after) };
-    latest = step;
-    pushUndoCommand(step);
+    latest = { run, step: bookStep(bookId, before, after) };
+    pushUndoCommand(latest.step, asked);
   }
   afterMutation();
-  followers.tell(place, copy);
 }
 
 /** Where pictures have gone, the pages are others, and their words are not to be hidden by earlier ones. */
@@ -111,11 +72,16 @@ function written(node: LayoutNode, place: CopyPlace, copy: Copy): LayoutConfig {
   return { ...changed, items: all.items, pageCopy: wordsAmongAll(all, changed) };
 }
 
-function write(bookId: string, words: Words): void {
-  const node = nodeById(bookId);
-  if (isLayoutNode(node)) changeBook(node, { ...node.vdLayout, ...words });
-}
-
-function wordsOf({ concept, pageCopy, visionEngine, visionModel }: LayoutConfig): Words {
-  return { concept, pageCopy, visionEngine, visionModel };
+/**
+ * The book with a text in its place, and with who has written it. It stands at the page's own picture: the book can have other
+ * pages by now. Where that has gone from it, all is as it was.
+ */
+function withCopy(before: LayoutConfig, { picture, others = [], cost }: CopyPlace, copy: Copy): LayoutConfig {
+  const book = { ...before, ...(cost && { visionEngine: cost.engineId, visionModel: cost.model }) };
+  if ('concept' in copy) return { ...book, concept: copy.concept };
+  const keys = before.items.map(keyOf);
+  const start = [picture, ...others].map((each) => (each ? keys.indexOf(keyOf(each)) : -1)).find((place) => place >= 0);
+  if (start === undefined) return before;
+  const kept = book.pageCopy.filter((each) => each.start !== start);
+  return { ...book, pageCopy: inOrder([...kept, { start, ...copy.page }]) };
 }

@@ -2,7 +2,7 @@ import { makeNode } from '../../canvas/editing/making/make-node';
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { requireProject } from '../../canvas/stage/project-scope';
 import type { Point } from '../../canvas/stage/view/view';
-import { openSoftEditor } from './editor/open-editor';
+import { openSoftEditor } from './editor/open-furnishing-editor';
 import { SOFT_TITLE } from './items';
 import { softKind } from './soft-kind';
 import type { SoftNode } from './soft-node';

@@ -10,7 +10,7 @@ import { type ProjectScope, projectScope } from '../../canvas/stage/project-scop
 import { clamp } from '../../contract/numbers';
 import { fittedSize } from '../../shell/workers/off-screen';
 import { type SoftBox, type SoftItem, type SoftPlacement, softItemPlacements } from './items';
-import { boxNow, isSeenOn } from './places';
+import { boxNow, isSeenOn } from './seen-places';
 
 /** How much more is shown on each side of a box: a share of it, and of the picture at the least. */
 const MARGIN = { ofBox: 0.08, least: 0.008 };

@@ -4,11 +4,11 @@ import '../../page/styles/index.css';
 import { textsOn } from '../../canvas/cards/test-cards';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { setSelection } from '../../canvas/editing/selection/selection';
-import { newGraphStore } from '../../canvas/graph/open-graph';
+import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { clearScene } from '../../canvas/stage/clearing';
-import { tellOfSave } from '../../canvas/stage/delivery';
 import { undo } from '../../canvas/stage/history/history';
+import { tellOfSave } from '../../canvas/stage/into-project';
 import { loadImageElement } from '../../canvas/stage/media/pictures';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
@@ -25,10 +25,10 @@ import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { createSoftNode } from './create-soft';
 import { softItemCropDataURL, takeCrop } from './crops';
-import { openSoftEditor } from './editor/open-editor';
+import { openSoftEditor } from './editor/open-furnishing-editor';
 import { softCSV } from './exporting';
 import { newSoftItem, type SoftItem, softMoney, storedSoftConfig } from './items';
-import { placesOn } from './places';
+import { placesOn } from './seen-places';
 import { isSoftNode, type SoftNode } from './soft-node';
 import { startFurnishing } from './start-furnishing';
 
@@ -253,6 +253,15 @@ test('the editor cuts out of a rendering what an earlier version has not', async
   await expect.element(page.getByAltText('效果图裁切')).toBeVisible();
   await press('关闭');
   expect(document.querySelector('.soft-editor')).toBeNull();
+});
+
+test('a rendering whose file is away says so', async () => {
+  await putNode({ id: 'gone', type: 'image', x: 0, y: 0, ow: 30, oh: 20, src: 'content-gone.png' });
+  const node = await putList();
+  connect({ from: 'gone', to: 'soft', port: 'image' });
+  openSoftEditor(node);
+  await expect.element(page.getByText('效果图读取失败，请检查图片节点')).toBeVisible();
+  await press('关闭');
 });
 
 test('a question that was cancelled stands in the log: the service has it', async () => {

@@ -1,7 +1,11 @@
-import { changeFields } from '../../canvas/editing/history/fields';
+import { ownStep } from '../../canvas/editing/writing/own-step';
+import { fedBy } from '../../canvas/graph/connected';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { pushUndoCommand } from '../../canvas/stage/history/history';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
-import type { SoftItem } from './items';
+import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import type { SoftConfig, SoftItem } from './items';
 import { isSoftNode, type SoftNode } from './soft-node';
 
 /** How something is told: what goes on, what has been done, and what has failed. */
@@ -15,22 +19,16 @@ interface SoftList {
   tell(words: string, tone: ProgressTone): void;
 }
 
-/** One that is open in its editor, which has a copy of it. */
-interface OpenList extends SoftList {
-  /** Its node has these now, too. */
-  add(found: readonly SoftItem[]): void;
-}
-
 /** By the ids of their nodes. */
-const open = new Map<string, OpenList>();
+const open = new Map<string, SoftList>();
 
 /** Tells that a list is open in its editor. Answers the function that ends it. */
-export function beginEditing(nodeId: string, list: OpenList): () => void {
+export function beginEditing(nodeId: string, list: SoftList): () => void {
   open.set(nodeId, list);
   return () => void open.delete(nodeId);
 }
 
-export function openList(nodeId: string): OpenList | undefined {
+export function openList(nodeId: string): SoftList | undefined {
   return open.get(nodeId);
 }
 
@@ -44,14 +42,34 @@ export function listOf(nodeId: string): SoftList {
     items: () => node()?.vdSoft.items ?? [],
     change(itemId, fields) {
       const now = node();
-      if (now)
-        changeFields<SoftNode>(now, { vdSoft: { ...now.vdSoft, items: withChange(now.vdSoft.items, itemId, fields) } });
+      if (now) rewriteList(now, { ...now.vdSoft, items: withChange(now.vdSoft.items, itemId, fields) });
     },
     tell(words, tone) {
       if (tone !== 'busy') say(words, tone === 'failed');
     },
   };
   return open.get(nodeId) ?? onNode;
+}
+
+interface Rewriting {
+  message?: string;
+  /** Where the undo step stands among the others; behind them all unless told otherwise. */
+  moment?: number;
+}
+
+/** Gives a node another list as an undo step, which takes back only this change, and ends the change. */
+export function rewriteList(node: SoftNode, list: SoftConfig, { message, moment }: Rewriting = {}): void {
+  const { vdId: id, vdSoft: before } = node;
+  const write = (change: (now: SoftConfig) => SoftConfig) => {
+    const live = nodeById(id);
+    if (!isSoftNode(live)) return;
+    redrawAround([live], () => {
+      live.vdSoft = change(live.vdSoft);
+    });
+  };
+  write(() => list);
+  pushUndoCommand(ownStep(before, list, write), moment);
+  afterMutation(message, message ? undefined : [node, ...fedBy(node)]);
 }
 
 export function withChange(items: readonly SoftItem[], itemId: string, fields: Partial<SoftItem>): SoftItem[] {

@@ -4,7 +4,7 @@ import { FED_WITH_PICTURES } from '../../canvas/kinds/image/import/feed-pictures
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
 import type { NodeRecord } from '../../contract/canvas-state';
-import { openSoftEditor } from './editor/open-editor';
+import { openSoftEditor } from './editor/open-furnishing-editor';
 import { extractSoftItemsForNode } from './extraction/extract';
 import { SOFT_TITLE, type SoftPlacement, softStatusCounts, storedSoftConfig } from './items';
 import { buildSoftGroup, describeSoft } from './soft-card';

@@ -1,5 +1,5 @@
 import type { Card } from '../../canvas/cards/card';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import type { SoftConfig } from './items';
 
 /** Holds the furnishing of a room, and hands it on to books. */

@@ -1,5 +1,5 @@
 import { isComparableNode } from '../../canvas/editing/selection/selection';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { camerasAt } from '../../generation/cameras';
 
 /** How many renderings are looked at together. */

@@ -1,11 +1,11 @@
 import { deleteEntry } from '../../canvas/editing/menus/common-entries';
-import { registerNodeMenu } from '../../canvas/stage/menu/offers';
+import { registerNodeMenu } from '../../canvas/stage/menu/menu-offers';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { publishOnCanvas } from '../../shell/publishing';
 import { createSoftNode } from './create-soft';
-import { openSoftEditor } from './editor/open-editor';
+import { openSoftEditor } from './editor/open-furnishing-editor';
 import { startExtraction } from './extraction/extract';
 import { softKind } from './soft-kind';
 import { isSoftNode } from './soft-node';

@@ -7,16 +7,18 @@ import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { clearScene } from '../../canvas/stage/clearing';
 import { redo, undo } from '../../canvas/stage/history/history';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
-import { openProject, putNode, storePicture } from '../../canvas/test-nodes';
+import { openProject, pictureURL, putNode, storePicture } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNodes } from '../../orders/retrying/retry';
-import { chart, makeBlue } from '../../tools/masked-edit/test-pictures';
+import { chart, makeBlue, pixelsOf, sentIn } from '../../tools/masked-edit/test-pictures';
 import { softPlantItemDefaults } from './planting';
 import { runSoftPlant } from './run-planting';
 import { isSoftPlantNode, plantingOf } from './soft-plant-node';
 import { card, changedAround, LEFT, openTestPlanting, putCard, RIGHT, SOFA, sourceOf, states } from './test-planting';
 
 const { answers, engine } = openTestPlanting();
+
+const middleOf = async (address: string) => (await pixelsOf(address))(0.5, 0.5).slice(0, 3).join();
 
 const TWO = [
   { id: 'a', name: '沙发', box: LEFT },
@@ -75,6 +77,21 @@ test('a product is placed where the user wants it when its turn comes', async ()
   const { ids } = await runSoftPlant(card());
   const [first = '', last = ''] = ids.map(sourceOf);
   expect(await changedAround([higher], first, last)).toBe(0);
+});
+
+test('a product that gets another picture during the run is placed as it is now', async () => {
+  await putCard(TWO);
+  const lamp = pictureURL(40, 30, '#0e4a2a');
+  engine.fates.push(async (call) => {
+    Object.assign(card().vdSoftPlant.items[1] ?? {}, { productThumb: lamp });
+    return makeBlue(call);
+  }, makeBlue);
+  await runSoftPlant(card());
+  const sent = engine.calls.map((call) => Promise.all(sentIn(call).pictures.map(middleOf)));
+  expect(await Promise.all(sent)).toEqual([
+    expect.arrayContaining(['160,82,45']),
+    expect.arrayContaining(['14,74,42']),
+  ]);
 });
 
 test('what is merged into a card is still on the canvas: nothing is bought again, and the next product is placed beside it', async () => {

@@ -1,4 +1,5 @@
 import { text } from '../../canvas/cards/record-fields';
+import { isSame } from '../../canvas/editing/writing/merged';
 import type { ShownPicture } from '../../canvas/stage/media/outputs';
 import { randomBase36 } from '../../contract/ids';
 import { clamp } from '../../contract/numbers';
@@ -65,8 +66,15 @@ export interface SoftPlantConfig {
   space: ShownPicture | null;
   /** What was ordered for that space, the latest last: each picture has those before it in it. */
   placed: Placement[];
+  /** What was done in pictures of the space that were connected before. */
+  earlier: EarlierSpace[];
   /** Connected products that the user has taken off the list, by their nodes. */
   dropped: string[];
+}
+
+/** A picture of a space as it was left for another one, with how far each product was there. */
+interface EarlierSpace extends Pick<SoftPlantConfig, 'items' | 'placed'> {
+  space: ShownPicture;
 }
 
 /** A picture that was ordered for a product. Its node has this id as soon as it has come. */
@@ -87,6 +95,8 @@ export interface SoftPlantItem {
   note: string;
   /** The only part of the picture that may change; null for all of it. */
   box: SoftBox | null;
+  /** What that was on the plan, once a rendering has been made of it. */
+  planBox?: SoftBox | null;
   /** The product's picture: a file of the project with a small copy, or a node of the canvas. */
   productImage: string;
   productThumb: string;
@@ -113,6 +123,7 @@ function softPlantDefaults(room = ''): SoftPlantConfig {
     items: [],
     space: null,
     placed: [],
+    earlier: [],
     dropped: [],
   };
 }
@@ -137,19 +148,31 @@ export function softPlantItemDefaults(known: Partial<SoftPlantItem> = {}): SoftP
 export function storedSoftPlant(stored: unknown, room = ''): SoftPlantConfig {
   const usual = softPlantDefaults(room);
   if (!isRecord(stored)) return usual;
-  const { mode, spaceType, space, placed, dropped, items } = stored;
+  const { mode, spaceType, space, placed, earlier, dropped, items } = stored;
   return {
     ...stored,
     ...textsOf(usual, stored, ['title', 'room', 'engine', 'model']),
     mode: mode === 'replace' ? 'replace' : 'implant',
     spaceType: SOFT_PLANT_SPACE_TYPES.find(({ id }) => id === spaceType)?.id ?? 'auto',
     items: storedItems(items),
-    space: isRecord(space) && text(space.source) ? (space as unknown as ShownPicture) : null,
-    placed: recordsIn(placed).flatMap(({ id, item, isWhole }) =>
-      text(id) ? { id: String(id), item: asText(item), isWhole: isWhole === true } : [],
-    ),
+    space: storedSpace(space),
+    placed: storedPlacements(placed),
+    earlier: recordsIn(earlier).flatMap(({ space, placed, items }) => {
+      const left = storedSpace(space);
+      return left ? { space: left, placed: storedPlacements(placed), items: storedItems(items) } : [];
+    }),
     dropped: Array.isArray(dropped) ? dropped.filter((id) => typeof id === 'string') : [],
   };
+}
+
+function storedSpace(stored: unknown): ShownPicture | null {
+  return isRecord(stored) && text(stored.source) ? (stored as unknown as ShownPicture) : null;
+}
+
+function storedPlacements(stored: unknown): Placement[] {
+  return recordsIn(stored).flatMap(({ id, item, isWhole }) =>
+    text(id) ? { id: String(id), item: asText(item), isWhole: isWhole === true } : [],
+  );
 }
 
 function storedItems(stored: unknown): SoftPlantItem[] {
@@ -162,6 +185,7 @@ function storedItems(stored: unknown): SoftPlantItem[] {
       ...textsOf(usual, each, ['productImage', 'productThumb', 'sourceNodeId']),
       qty: quantity(each.qty),
       box: softItemBox(each),
+      planBox: softItemBox({ box: each.planBox }) ?? undefined,
       status: each.status === 'done' || each.status === 'failed' ? each.status : 'pending',
     };
     if (!item.id || items.has(item.id)) item.id = usual.id;
@@ -184,7 +208,7 @@ export function quantity(typed: unknown): number {
 }
 
 /** What a product is by its name. Of several categories in it, the longest counts: 床头柜 is no 床. */
-export function guessSoftPlantCategory(label: string): string {
+function guessSoftPlantCategory(label: string): string {
   const named = SOFT_PLANT_CATEGORIES.filter((category) => label.includes(category));
   return named.sort((one, other) => other.length - one.length)[0] ?? ANY_FURNITURE;
 }
@@ -207,40 +231,53 @@ export function softPlantSpaceLabel({ spaceType }: Pick<SoftPlantConfig, 'spaceT
 }
 
 /**
- * What has been edited, where runs have gone on meanwhile: of a product that has got further since `before`, what has become
- * of it stays as it is `now`, so that nothing is bought a second time.
+ * The products as they stand in a picture of a space. In another one, nothing is placed yet, and no box means anything; when an
+ * earlier one is back, all is as it was.
  */
-export function keepingPlacements(
-  edited: SoftPlantConfig,
-  before: SoftPlantConfig,
-  now: SoftPlantConfig,
-): SoftPlantConfig {
-  const stateIn = ({ items }: SoftPlantConfig, wanted: string) => {
-    const { status, resultId, error } = items.find(({ id }) => id === wanted) ?? NOT_PLACED;
-    return { status, resultId, error };
-  };
-  const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+export function inSpace(config: SoftPlantConfig, space: ShownPicture): SoftPlantConfig {
+  const { space: left, items, placed, earlier } = config;
+  if (!left || isSame(left, space)) return { ...config, space };
+  const known = earlier.find((each) => isSame(each.space, space));
+  const isTouched = placed.length > 0 || items.some(({ box }) => box);
+  const now = { space: left, placed, items };
   return {
-    ...edited,
-    items: edited.items.map((item) => {
-      const state = stateIn(now, item.id);
-      return isSame(state, stateIn(before, item.id)) ? item : { ...item, ...state };
+    ...config,
+    space,
+    placed: known?.placed ?? [],
+    items: items.map((item) => {
+      const there = known?.items.find(({ id }) => id === item.id);
+      return {
+        ...item,
+        box: there?.box ?? null,
+        ...(there && pictureKeyOf(item) === pictureKeyOf(there) ? stateOf(there) : NOT_PLACED),
+      };
     }),
-    ...(!isSame(now.placed, before.placed) && { placed: now.placed, space: now.space }),
+    earlier: [...earlier.filter((each) => each !== known), ...(isTouched ? [now] : [])],
   };
 }
 
 /**
- * What has been edited in an editor, where runs have gone on meanwhile (`keepingPlacements`). What the user gives another
- * place or picture there is still to be placed.
+ * What has been edited, with how far each product is `now`: runs can have gone on meanwhile. One that has got another place or
+ * picture since then is still to be placed.
  */
-export function withRunsSince(edited: SoftPlantConfig, before: SoftPlantConfig, now: SoftPlantConfig): SoftPlantConfig {
-  const isElsewhere = (item: SoftPlantItem) => {
+export function withPlacements(edited: SoftPlantConfig, now: SoftPlantConfig): SoftPlantConfig {
+  const { space, placed, earlier } = now;
+  const items = edited.items.map((item) => {
     const held = now.items.find(({ id }) => id === item.id);
-    return !!held && ((item.box && `${item.box}` !== `${held.box}`) || pictureKeyOf(item) !== pictureKeyOf(held));
-  };
-  const kept = keepingPlacements(edited, before, now);
-  return { ...kept, items: kept.items.map((item) => (isElsewhere(item) ? { ...item, ...NOT_PLACED } : item)) };
+    const isPlaced = held && pictureKeyOf(item) === pictureKeyOf(held) && (!item.box || isSame(item.box, held.box));
+    return { ...item, ...(isPlaced ? stateOf(held) : NOT_PLACED) };
+  });
+  return { ...edited, items, space, placed, earlier };
+}
+
+/** What the user edits, whatever runs make of it. */
+export function withoutPlacements(config: SoftPlantConfig): SoftPlantConfig {
+  const items = config.items.map((item) => ({ ...item, ...NOT_PLACED }));
+  return { ...config, items, space: null, placed: [], earlier: [] };
+}
+
+function stateOf({ status, resultId, error }: ItemState): ItemState {
+  return { status, resultId, error };
 }
 
 /** A text that two products share when they have the same picture. */

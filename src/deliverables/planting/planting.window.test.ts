@@ -161,6 +161,19 @@ test('boxes and what was placed belong to one picture of the space, and are ther
   expect(plantingOf(card()).items).toMatchObject([{ status: 'done', box: LEFT }]);
 });
 
+test('a place on a plan means nothing in the rendering that is made of it, and counts again without that', async () => {
+  await putCard([
+    { id: 'a', box: LEFT, productThumb: '', productImage: 'content-gone.jpg' },
+    { id: 'b', name: '边几' },
+  ]);
+  card().vdSoftPlant = { ...card().vdSoftPlant, spaceType: 'plan' };
+  engine.fates.push(makeBlue);
+  const { ids } = await runSoftPlant(card());
+  expect(plantingOf(card()).items).toMatchObject([{ status: 'failed', box: null }, { status: 'done' }]);
+  deleteNodes(new Set(ids));
+  expect(plantingOf(card()).items[0]?.box).toEqual(LEFT);
+});
+
 test('a card that is made of several pictures has the first as its space and the others as products, unopened', async () => {
   for (const label of ['客厅', '米白三人沙发', '落地灯'])
     await putNode({ id: label, type: 'image', x: 0, y: 0, ow: 30, oh: 20, label, src: pictureURL(30, 20) });

@@ -14,20 +14,20 @@ import { say } from '../../canvas/stage/say';
 import { asRecord, asText, failureText } from '../../contract/plain';
 import { hasKey, refuseWithoutKey } from '../../generation/controls/ask-for-key';
 import { engineOfRecipe } from '../../generation/recipes/current-recipe';
-import { expandInputs, mergedInputs } from '../../generation/runs/merged-inputs';
+import { expandInputs, groupsAtInputs } from '../../generation/runs/expand-inputs';
 import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
 import { explainShortly } from '../../orders/failed/explanation';
-import type { Placed } from '../../orders/order';
+import type { Placed } from '../../orders/order-record';
 import { isAwaited, ordersFor } from '../../orders/orders';
 import type { PictureTask } from '../../orders/runs/make-picture';
 import { runOrders } from '../../orders/runs/run-orders';
-import { missingWords } from '../../orders/runs/tally';
+import { missingWords, stillToCome } from '../../orders/runs/tally';
 import { Undelivered } from '../../orders/undelivered';
 import { shrinkDataUrlForUpload } from '../../providers/pictures/upload';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import { joined } from '../../shell/texts';
-import { type EditEngine, editEngine } from '../../tools/masked-edit/engines';
-import { prepareMaskedEdit } from '../../tools/masked-edit/prepare';
+import { type EditEngine, editEngine } from '../../tools/masked-edit/edit-engines';
+import { prepareMaskedEdit } from '../../tools/masked-edit/prepare-masked-edit';
 import { areaWithin, wholeArea } from './box-mask';
 import {
   type ItemState,
@@ -92,7 +92,7 @@ const COMING = '有商品的图片已经生成，还没有送到画布：送到�
 
 /** Places the products of a card in its space, one after the other: each picture has those before it in it. */
 export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): Promise<WorkOutcome> {
-  const refusal = refuseIfBusy(card) ?? (mergedInputs(card).length > 0 ? await expandInputs(card) : null);
+  const refusal = refuseIfBusy(card) ?? (groupsAtInputs(card).length > 0 ? await expandInputs(card) : null);
   if (refusal) return refusal;
   const config = plantingOf(card);
   const source = softPlantSourceNode(card);
@@ -159,13 +159,16 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
     words: {
       going: () => now,
       ended(tally, isCancelled) {
-        const { made, failed, total, reasons } = tally;
+        const { made, failed, total, reasons, dropped } = tally;
+        const left = stillToCome(tally);
         if (!made.length && failed === total) return [...reasons][0] ?? '';
         return joined(
           isCancelled && '已停止',
           made.length > 0 && `软装植入完成 · ${made.length} 件`,
           failed > 0 && `失败 ${failed} 件`,
-          ...missingWords(tally),
+          ...missingWords({ ...tally, dropped: 0 }),
+          dropped > 0 && `清单或空间图已更改，${dropped} 件没有生成`,
+          left > 0 && `还有 ${left} 件没有生成`,
         );
       },
       failed: '植入失败',

@@ -4,8 +4,8 @@ import { FED_WITH_PICTURES } from '../../canvas/kinds/image/import/feed-pictures
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
 import { engineOfRecipe } from '../../generation/recipes/current-recipe';
-import { openSoftPlantEditor } from './editor/open-editor';
-import { SOFT_PLANT_TITLE, type SoftPlantItem, storedSoftPlant } from './planting';
+import { openSoftPlantEditor } from './editor/open-planting-editor';
+import { SOFT_PLANT_TITLE, type SoftPlantConfig, storedSoftPlant } from './planting';
 import { runSoftPlant } from './run-planting';
 import { buildSoftPlantGroup, describeSoftPlant } from './soft-plant-card';
 import {
@@ -27,29 +27,36 @@ export const softPlantKind: NodeKind<SoftPlantNode> = {
   write: (card) => storedUnlessChanged(card, describeSoftPlant(card)),
   // What was placed in the original is in the copy, too, and is not bought for it again.
   remapIds(record, newId) {
-    const { items, placed, dropped, ...config } = storedSoftPlant(record.softPlant);
+    const { dropped, earlier, ...config } = storedSoftPlant(record.softPlant);
+    const copied = <Space extends Pick<SoftPlantConfig, 'items' | 'placed'>>(space: Space): Space => ({
+      ...space,
+      items: space.items.map((item) => ({
+        ...item,
+        sourceNodeId: String(newId(item.sourceNodeId)),
+        resultId: String(newId(item.resultId)),
+      })),
+      placed: space.placed.map((each) => ({ ...each, id: String(newId(each.id)) })),
+    });
     return {
       ...record,
       softPlant: {
-        ...config,
-        items: items.map((item) => ({
-          ...item,
-          sourceNodeId: String(newId(item.sourceNodeId)),
-          resultId: String(newId(item.resultId)),
-        })),
-        placed: placed.map((each) => ({ ...each, id: String(newId(each.id)) })),
+        ...copied(config),
+        earlier: earlier.map(copied),
         dropped: dropped.map((id) => String(newId(id))),
       },
     };
   },
   // The pictures of the canvas that show the products may stay behind.
   carried({ softPlant }) {
-    const { items, ...config } = storedSoftPlant(softPlant);
-    const withPicture = (item: SoftPlantItem) => ({
-      ...item,
-      productImage: item.productImage || pictureOnCanvas(item.sourceNodeId),
+    const { earlier, ...config } = storedSoftPlant(softPlant);
+    const withPictures = <Space extends Pick<SoftPlantConfig, 'items'>>(space: Space): Space => ({
+      ...space,
+      items: space.items.map((item) => ({
+        ...item,
+        productImage: item.productImage || pictureOnCanvas(item.sourceNodeId),
+      })),
     });
-    return { softPlant: { ...config, items: items.map(withPicture) } };
+    return { softPlant: { ...withPictures(config), earlier: earlier.map(withPictures) } };
   },
   create: {
     label: SOFT_PLANT_TITLE,

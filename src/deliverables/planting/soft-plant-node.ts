@@ -2,11 +2,11 @@ import type { Card } from '../../canvas/cards/card';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { UPRIGHT } from '../../canvas/stage/media/pictures';
 import { mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { isUpright } from '../../contract/turned';
@@ -14,7 +14,7 @@ import { camerasAt } from '../../generation/cameras';
 import {
   describedBy,
   type ItemState,
-  NOT_PLACED,
+  inSpace,
   type Placement,
   type SoftPlantConfig,
   type SoftPlantItem,
@@ -69,19 +69,23 @@ export function softPlantItemStatus(item: SoftPlantItem): { key: string; label: 
   return softPlantItemHasImage(item) ? { key: 'pending', label: '待生成' } : { key: 'empty', label: '缺商品图' };
 }
 
-/**
- * The products of a card as they stand now. In another picture of a space nothing is placed yet, and no box means anything;
- * when the former one is back, all is as it was.
- */
+/** The products of a card as they stand now, in the picture of the space that is connected. */
 export function plantingOf(card: SoftPlantNode): SoftPlantConfig {
-  const { vdSoftPlant: config } = card;
   const space = shownPicture(softPlantSourceNode(card));
-  const isOther = space && config.space && JSON.stringify(space) !== JSON.stringify(config.space);
-  if (isOther) {
-    return { ...config, items: config.items.map((item) => ({ ...item, box: null, ...NOT_PLACED })), space, placed: [] };
-  }
-  const items = config.items.map((item) => ({ ...item, ...standing(item, config.placed) }));
-  return { ...config, items, space: space ?? config.space };
+  const config = space ? inSpace(card.vdSoftPlant, space) : card.vdSoftPlant;
+  const { placed } = config;
+  const isPlan = config.spaceType === 'plan' && !hasRendering(placed);
+  const items = config.items.map(({ planBox, ...item }) => ({
+    ...item,
+    ...standing(item, placed),
+    ...(isPlan ? { box: item.box ?? planBox ?? null } : { planBox }),
+  }));
+  return { ...config, items };
+}
+
+/** Whether all of a space has been drawn anew: a plan has become a rendering, in which no place of the plan means anything. */
+function hasRendering(placed: readonly Placement[]): boolean {
+  return placed.some(({ id, isWhole }) => isWhole && isOnCanvas(id));
 }
 
 /**
@@ -119,16 +123,28 @@ export function changePlanting(id: string, change: (config: SoftPlantConfig) => 
 }
 
 /**
- * Notes what has become of an order, on the card as it was for that: another picture of a space can be connected by now. A
- * product that the user wants elsewhere since then no longer waits for it.
+ * Notes what has become of an order, in the picture of a space that it was for: another one can be connected by now. A product
+ * that the user wants elsewhere since then no longer waits for it.
  */
 export function settlePlacement(cardId: string, order: string, state: ItemState): void {
   const card = nodeById(cardId);
   if (!isSoftPlantNode(card)) return;
   const { vdSoftPlant: config } = card;
+  const settled = <Space extends Pick<SoftPlantConfig, 'items' | 'placed'>>(space: Space): Space => {
+    const { items, placed } = space;
+    const isFirstRendering =
+      config.spaceType === 'plan' &&
+      state.status === 'done' &&
+      placed.some(({ id, isWhole }) => id === order && isWhole) &&
+      !hasRendering(placed.filter(({ id }) => id !== order));
+    const leavesPlan = ({ box }: SoftPlantItem) => isFirstRendering && box && { box: null, planBox: box };
+    return {
+      ...space,
+      items: items.map((item) => ({ ...item, ...leavesPlan(item), ...(item.resultId === order && state) })),
+    };
+  };
   redrawAround([card], () => {
-    const items = config.items.map((item) => (item.resultId === order ? { ...item, ...state } : item));
-    card.vdSoftPlant = { ...config, items };
+    card.vdSoftPlant = { ...settled(config), earlier: config.earlier.map(settled) };
   });
 }
 
@@ -178,7 +194,13 @@ export function softPlantShownNode(card: SoftPlantNode): CanvasNode | undefined 
 export function syncSoftPlantProductSlots(card: CanvasNode, config: SoftPlantConfig): number {
   const known = new Set([...config.items.map(({ sourceNodeId }) => sourceNodeId), ...config.dropped]);
   const added = softPlantSources(card, 'product').filter(({ vdId }) => !known.has(vdId));
-  config.items.push(...added.map(itemShownBy));
+  const ids = config.items.map(({ id }) => id);
+  for (const node of added) {
+    const item = itemShownBy(node);
+    // Offered anew, or by another computer, it is the same row.
+    const id = `sp-${node.vdId}`;
+    config.items.push(ids.includes(id) ? item : { ...item, id });
+  }
   return added.length;
 }
 

@@ -1,7 +1,7 @@
 import { makeNode } from '../../canvas/editing/making/make-node';
 import { deleteEntry } from '../../canvas/editing/menus/common-entries';
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
-import { registerNodeMenu } from '../../canvas/stage/menu/offers';
+import { registerNodeMenu } from '../../canvas/stage/menu/menu-offers';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { workOn } from '../../canvas/stage/node-work/node-work';
 import { refuse } from '../../canvas/stage/node-work/work-outcome';
@@ -11,7 +11,7 @@ import { asRecord } from '../../contract/plain';
 import { registerRetry } from '../../orders/retrying/retry';
 import { publishOnCanvas } from '../../shell/publishing';
 import { softPlantMaskDataURL } from './box-mask';
-import { openSoftPlantEditor } from './editor/open-editor';
+import { openSoftPlantEditor } from './editor/open-planting-editor';
 import { SOFT_PLANT_TITLE } from './planting';
 import { softPlantPrompt } from './prompt';
 import { runSoftPlant } from './run-planting';

@@ -7,7 +7,7 @@ import { openFreshProject, openTestNodes, pictureURL, putNode, storePicture } fr
 import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { emptyCanvas } from '../../shell/workers/off-screen';
-import { startMaskedEdits } from '../../tools/masked-edit/prepare';
+import { startMaskedEdits } from '../../tools/masked-edit/prepare-masked-edit';
 import { chart } from '../../tools/masked-edit/test-pictures';
 import type { SoftBox } from '../furnishing/items';
 import type { SoftPlantItem } from './planting';

@@ -90,7 +90,8 @@ function isHeld(failure: unknown): boolean {
   return errorCode(failure) === 'EBUSY' || (isRefused(failure) && process.platform === 'win32');
 }
 
-function isRefused(failure: unknown): boolean {
+/** Whether the system does not let the user at the file; Windows says so of one that another program holds, too. */
+export function isRefused(failure: unknown): boolean {
   return ['EPERM', 'EACCES'].includes(errorCode(failure));
 }
 

@@ -1,6 +1,6 @@
 import Konva from 'konva';
 import { buildCard, cardRecord } from '../../canvas/cards/card';
-import { paintPieces } from '../../canvas/cards/painting';
+import { paintPieces } from '../../canvas/cards/paint-pieces';
 import { filled } from '../../canvas/cards/record-fields';
 import { keepStored } from '../../canvas/cards/stored-record';
 import { colorOf } from '../../canvas/cards/tones';

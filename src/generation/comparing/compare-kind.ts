@@ -1,9 +1,10 @@
 import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
 import { storedUnlessChanged } from '../../canvas/cards/stored-record';
+import { plainNode } from '../../canvas/stage/merged-nodes';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { isRecord } from '../../contract/plain';
 import { buildCompareGroup, describeCompare } from './compare-card';
-import type { CompareNode } from './compare-node';
+import { type CompareNode, comparedOf } from './compare-node';
 import { openCompareNodeFullscreen } from './compare-viewer';
 import { compareInput, forgetInput } from './compared-inputs';
 
@@ -12,6 +13,7 @@ export const compareKind: NodeKind<CompareNode> = {
   ...KIND_TRAITS.compare,
   type: 'compare',
   build: buildCompareGroup,
+  recall: (record) => plainNode(record, { vdCompare: comparedOf(record) }),
   write: (card) => storedUnlessChanged(card, describeCompare(card)),
   remapIds: (record, newId) => ({
     ...record,

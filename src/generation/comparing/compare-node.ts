@@ -1,7 +1,7 @@
 import type { Card } from '../../canvas/cards/card';
 import { amount, number, storedTransform, text } from '../../canvas/cards/record-fields';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import type { MediaTransform } from '../../canvas/stage/media/pictures';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
 import { isRecord } from '../../contract/plain';

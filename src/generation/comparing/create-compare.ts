@@ -1,9 +1,9 @@
 import { makeNode } from '../../canvas/editing/making/make-node';
 import { select } from '../../canvas/editing/selection/selection';
 import { pictureName } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { getSourcePreviewImage } from '../../canvas/stage/media/runtimes';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';

@@ -1,5 +1,5 @@
 import { registerDownstreamNodes } from '../../canvas/editing/connecting/add-node-menus';
-import { registerIslandButton } from '../../canvas/editing/island/acts';
+import { registerIslandButton } from '../../canvas/editing/island/island-acts';
 import { linkEntry } from '../../canvas/editing/lineage/link-entries';
 import { deleteEntry } from '../../canvas/editing/menus/common-entries';
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
@@ -7,7 +7,7 @@ import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { followClear } from '../../canvas/stage/clearing';
 import { pushUndoCommand } from '../../canvas/stage/history/history';
-import { registerNodeMenu } from '../../canvas/stage/menu/offers';
+import { registerNodeMenu } from '../../canvas/stage/menu/menu-offers';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';

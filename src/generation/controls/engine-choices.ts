@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { labelledChoice, lockedBy, type Option } from '../../canvas/editing/controls/choice';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { say } from '../../canvas/stage/say';
 import { getAspects } from '../../providers/registry/capabilities';
 import { engineOf } from '../../providers/registry/engines';

@@ -1,5 +1,5 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { SIZE_TIERS } from '../../providers/registry/model-entry';
 import { followedSize } from '../../providers/requests/followed-size';
 

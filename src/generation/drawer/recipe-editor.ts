@@ -14,10 +14,10 @@ import { BLOCK_DEFS, WEATHERS } from '../recipes/blocks';
 import { chooseOutput } from '../recipes/current-recipe';
 import { applyWeather, type Recipe } from '../recipes/recipe';
 import { STYLE_PRESETS } from '../recipes/style-presets';
-import type { Offers } from './offers';
 import { styleNameOf } from './rooms/room-facts';
 import { roomReferenceNode } from './rooms/room-references';
 import { SENT_EDGE } from './runs/recipe-request';
+import type { Offers } from './settle-recipe';
 import { alignWith, chooseStyle } from './styles';
 
 interface Editing {

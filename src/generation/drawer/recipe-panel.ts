@@ -11,9 +11,9 @@ import { isErrorNode } from '../../orders/failed/error-node';
 import { $ } from '../../shell/page-elements';
 import { editedRecipe } from '../recipes/current-recipe';
 import { generateButton } from './generate-button';
-import { settleRecipe } from './offers';
 import { recipeEditor } from './recipe-editor';
 import { spaceBlock } from './rooms/space-block';
+import { settleRecipe } from './settle-recipe';
 
 /** Shows the live recipe for the images that are selected, and keeps it within what its engine can do. */
 export function renderGenPanel(): void {

@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { isRecord } from '../../contract/plain';
 import { BLOCK_DEFS } from '../recipes/blocks';
 import { type Recipe, sceneInWeather } from '../recipes/recipe';

@@ -1,8 +1,8 @@
 import { tryConnect } from '../../canvas/editing/connecting/pairs';
 import { makeNode } from '../../canvas/editing/making/make-node';
 import { isMediaConnectionSource } from '../../canvas/graph/node-ports';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { selection } from '../../canvas/stage/selection';

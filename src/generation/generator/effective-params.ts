@@ -1,5 +1,5 @@
 import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { asRecord, clonePlain } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
 import { generatorInputs } from '../inputs';

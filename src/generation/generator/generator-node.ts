@@ -2,7 +2,7 @@ import { type Card, cardRecord } from '../../canvas/cards/card';
 import { filled, text } from '../../canvas/cards/record-fields';
 import { keepStored } from '../../canvas/cards/stored-record';
 import { buildPanelNode } from '../../canvas/editing/panels/panel-node';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 import { forWordsAlone } from '../recipes/changes';

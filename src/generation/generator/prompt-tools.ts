@@ -1,6 +1,6 @@
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { followMutations } from '../../canvas/stage/after-mutation';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import type { Point } from '../../canvas/stage/view/view';

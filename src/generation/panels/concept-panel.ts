@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
-import type { PanelContent } from '../../canvas/stage/node-kinds';
+import type { PanelContent } from '../../canvas/stage/node-looks';
 import { camerasAt, styleInput } from '../cameras';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';

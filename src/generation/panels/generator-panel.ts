@@ -1,5 +1,5 @@
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
-import type { NodePanel, PanelContent } from '../../canvas/stage/node-kinds';
+import type { NodePanel, PanelContent } from '../../canvas/stage/node-looks';
 import { generatorStatus } from '../generator/changes';
 import { connectedParamNode, paramsFromNodes } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';

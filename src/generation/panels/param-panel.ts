@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit-html';
 import { labelledChoice } from '../../canvas/editing/controls/choice';
-import type { NodePanel } from '../../canvas/stage/node-kinds';
+import type { NodePanel } from '../../canvas/stage/node-looks';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, settledModel } from '../controls/engine-choices';
 import { leaveButton } from '../controls/leave-button';

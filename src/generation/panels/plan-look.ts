@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { choiceButtons } from '../../canvas/editing/controls/fields';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { changeParams } from '../controls/edits';
 import { sharedParams } from '../controls/shared-params';
 import type { GeneratorNode } from '../generator/generator-node';

@@ -1,8 +1,9 @@
 import './plan-panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { slider, textField } from '../../canvas/editing/controls/fields';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
-import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
+import type { PanelContent } from '../../canvas/stage/node-looks';
 import { camerasAt, styleInput } from '../cameras';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type Choice, choice, labelledChoice, lockedBy } from '../../canvas/editing/controls/choice';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { clonePlain } from '../../contract/plain';
 import { changeParams } from '../controls/edits';
 import { sharedParams } from '../controls/shared-params';

@@ -1,6 +1,6 @@
 import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { failureText } from '../../contract/plain';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze } from '../../providers/colours/reference-analysis';

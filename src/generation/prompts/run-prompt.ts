@@ -1,5 +1,5 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
-import { structureLockLevel } from '../../providers/prompts/recipe';
+import { structureLockLevel } from '../../providers/prompts/prompt-recipe';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import type { SentMaterials } from '../inputs';

@@ -2,7 +2,7 @@ import './quick-bar.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { followMutations } from '../../canvas/stage/after-mutation';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { say } from '../../canvas/stage/say';
 import { seenRect } from '../../canvas/stage/scene/hand';
 import { followSelection } from '../../canvas/stage/selection';
@@ -12,7 +12,7 @@ import { failureText } from '../../contract/plain';
 import { icon } from '../../shell/icons';
 import { openLayer } from '../../shell/keys/layers';
 import { isVariantNode } from '../variants/variant-node';
-import { LEFT_ACTS, type QuickAct, RIGHT_ACTS } from './acts';
+import { LEFT_ACTS, type QuickAct, RIGHT_ACTS } from './quick-acts';
 
 /** The bar with all its buttons, and the least that it leaves free of a picture, in world units. */
 const WIDTH = 284;

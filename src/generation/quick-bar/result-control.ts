@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { changeFields } from '../../canvas/editing/history/fields';
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { followNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
 import { seenRect } from '../../canvas/stage/scene/hand';
 import { guarded } from '../../shell/guarded';

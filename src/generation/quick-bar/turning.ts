@@ -1,6 +1,6 @@
 import { captureNodeGeometry, pushGeometryCommand } from '../../canvas/editing/history/geometry';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { say } from '../../canvas/stage/say';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { middleOf } from '../../canvas/stage/view/boxes';

@@ -26,6 +26,8 @@ function shapeFor(params: Params, mode: string): Params {
 export function forRooms(params: Params): Params {
   if (normalizeDesignMode(params.designMode) === DESIGN_MODE_SPACE) return params;
   const { strength: _ofMode, referenceMode: _too, ...others } = withMode(params, DESIGN_MODE_SPACE);
+  // Drawings come one by one, without a choice.
+  if (isDrawing(params.designMode)) delete others.batch;
   return others;
 }
 

@@ -1,5 +1,5 @@
 import type { Card } from '../../canvas/cards/card';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { DESIGN_MODE_VISUAL } from './design-modes';
 import type { GeneratorParams } from './generator-params';
 

@@ -1,6 +1,6 @@
 import { clamp } from '../../contract/numbers';
 import { clonePlain } from '../../contract/plain';
-import type { PromptRecipe } from '../../providers/prompts/recipe';
+import type { PromptRecipe } from '../../providers/prompts/prompt-recipe';
 import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
 import { BLOCK_DEFS, type RecipeBlocks, WEATHER_CASCADE } from './blocks';
 import type { DesignMode } from './design-modes';

@@ -1,6 +1,6 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
@@ -177,11 +177,11 @@ async function readReference(
   { markNodeId, markSourceNodeId, markInstruction, styleNodeId, referenceKind }: GenerationContext,
   isOwnStyle: boolean,
 ): Promise<Reference> {
-  const mark = presentNode(markNodeId);
+  // What is marked since then is for other pictures.
+  const mark = referenceKind === 'mark' ? presentNode(markNodeId) : undefined;
   const cameras = (mark && generatorInputs().markCameras?.(mark)) ?? [];
   const camera = cameras.find(({ sourceId }) => sourceId === markSourceNodeId);
   const marked = await camera?.markedPicture().catch(() => '');
-  // What was made by marks was not made by a style.
   const style = referenceKind === 'mark' || isOwnStyle ? undefined : presentNode(styleNodeId);
   // Both go together: the marks can be others than the result was made by.
   if (marked) return { reference: marked, kind: 'mark', instruction: camera?.instruction ?? '' };

@@ -2,13 +2,17 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { moveNodes } from '../../canvas/editing/arranging/moving';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
-import { connect, newGraphStore } from '../../canvas/graph/open-graph';
+import { select } from '../../canvas/editing/selection/selection';
+import { picturesGiven } from '../../canvas/graph/given-pictures';
+import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { historyMoment, redo, undo } from '../../canvas/stage/history/history';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex, nodes } from '../../canvas/stage/node-list';
 import { cancelNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
-import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
+import { selection } from '../../canvas/stage/selection';
+import { hands } from '../../canvas/test-hands';
+import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { openTestEngine, picture } from '../../orders/test-engine';
@@ -17,6 +21,7 @@ import { undoneResults } from '../../orders/undone/undone-results';
 import { type GenerationContext, generationResultContext, storedContext } from '../results/generation-context';
 import { runGeneratorNode } from '../runs/run-generator';
 import { startGeneration } from '../start-generation';
+import { putMarks } from '../test-marks';
 import { putGenerator, putPhotograph } from '../test-photographs';
 import { replacePicture } from './replace-picture';
 import { rerollGeneratedImage } from './reroll';
@@ -70,6 +75,26 @@ test('a result is made anew in its place, to go with the others of its run', asy
   if (undone) await putBackResult(undone);
   const put = canvasNodes().at(-1);
   expect([result.vdSrc, put && generationResultContext(put)?.rerollCount]).toEqual([before, 1]);
+});
+
+test.each([['Ctrl+D'], ['Ctrl+C', 'Ctrl+V']])('a result that is copied alone can be made anew: %s', async (...keys) => {
+  const [result] = await results(1);
+  const generator = nodeById('generator');
+  if (!result || !generator) throw new Error('no result');
+  select(result);
+  for (const key of keys) hands.press(key);
+  const copy = await vi.waitUntil(() => selection().find((node) => node !== result));
+  // Until then, it is the same picture once more: nobody who works from the results gets it twice.
+  expect(picturesGiven(generator)).toEqual([result]);
+  expect(await rerollGeneratedImage(copy)).toMatchObject({ ending: 'made', ids: [copy.vdId] });
+  expect(lastPrompt()).not.toContain('同组一致性');
+  expect(picturesGiven(generator)).toEqual([result, copy]);
+  for (let step = 0; step < 2; step += 1) await undo();
+  expect(
+    graphStore()
+      .edgesFor('generator')
+      .map(({ to }) => to),
+  ).toEqual(['generator', result.vdId]);
 });
 
 test.each([
@@ -210,4 +235,18 @@ test('a result that leaves the canvas and is back is still seen to be made anew,
   cancelNodeWork(result.vdId);
   expect(await run).toMatchObject({ ending: 'cancelled', ids: [] });
   expect([again?.opacity(), result.vdSrc, canvasNodes().some(isErrorNode)]).toEqual([1, before, false]);
+});
+
+test('what is marked on a photograph after a result was made is not asked for again with that', async () => {
+  const [result] = await results(1);
+  if (!result) throw new Error('no result');
+  const markedPicture = vi.fn(async () => pictureURL(6, 4, '#ff0000'));
+  putMarks({ sourceId: 'camera 0', isMarked: true, instruction: '移除沙发', markedPicture });
+  const made = { markNodeId: 'marks', markSourceNodeId: 'camera 0' };
+  result.vdGenerationContext = { ...storedContext(result), ...made };
+  expect(await rerollGeneratedImage(result)).toMatchObject({ ending: 'made' });
+  expect([markedPicture.mock.calls.length, lastPrompt().includes('沙发')]).toEqual([0, false]);
+  result.vdGenerationContext = { ...storedContext(result), ...made, referenceKind: 'mark' };
+  await rerollGeneratedImage(result);
+  expect(markedPicture).toHaveBeenCalledOnce();
 });

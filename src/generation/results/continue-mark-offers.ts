@@ -1,5 +1,5 @@
 import { registerDownstreamNodes } from '../../canvas/editing/connecting/add-node-menus';
-import { registerIslandButton } from '../../canvas/editing/island/acts';
+import { registerIslandButton } from '../../canvas/editing/island/island-acts';
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { select } from '../../canvas/editing/selection/selection';
 import { registerCommand } from '../../shell/keys/commands';

@@ -3,8 +3,8 @@ import { isComparableNode, select } from '../../canvas/editing/selection/selecti
 import { edgesInto } from '../../canvas/graph/connected';
 import { connectMerged } from '../../canvas/graph/edge-changes';
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';

@@ -1,7 +1,7 @@
 import { edgesInto, graphInputNodeForPort } from '../../canvas/graph/connected';
 import { structureInputCount } from '../../canvas/graph/connection-rules';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { EdgeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
 import { asText, clonePlain, isRecord } from '../../contract/plain';

@@ -1,6 +1,7 @@
 import { graphStore } from '../../canvas/graph/open-graph';
+import { oncePerPicture } from '../../canvas/graph/results';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { originalOutputDataURL } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import {
   type GenerationContext,
@@ -54,7 +55,7 @@ function groupOf(result: CanvasNode, context: GenerationContext | null): CanvasN
   const group = context.generationRunId
     ? [...ofSameRun(candidates, context), ...inherited]
     : madeTogether(result, [...candidates, ...inherited], context);
-  return [...new Set(group)].filter((node) => node !== result);
+  return oncePerPicture([result, ...new Set(group)]).filter((node) => node !== result);
 }
 
 /** The pictures of those that can be read, as data URLs. */

@@ -72,6 +72,25 @@ test('all failed cards that are chosen are made again at once, each in its place
   expect(readCosts().reduce((sum, { n }) => sum + n, 0)).toBe(3);
 });
 
+test.each([
+  ['空间渲染', {}, {}],
+  ['视觉平面', { designMode: 'visual', visualPrompt: '海报' }, {}],
+  ['文生图', {}, { vdTextOnly: true, vdPrompt: '海边的木屋' }],
+])(
+  'what is made again after a run that has failed altogether is no part of the one before: %s',
+  async (_, params, more) => {
+    const generator = Object.assign(await putGenerator(1, params), more);
+    await runGeneratorNode(generator);
+    const earlier = newestResults(generator);
+    engine.fates = [refused];
+    await runGeneratorNode(generator);
+    expect(newestResults(generator)).toEqual(earlier);
+    await retryErrorNodes(errors());
+    const [again, ...others] = newestResults(generator);
+    expect([earlier.length, again && earlier.includes(again), others]).toEqual([1, false, []]);
+  },
+);
+
 test('a retry that is cancelled before anything was sent leaves its card', async () => {
   const generator = await putGenerator(2, { concurrency: 1 });
   engine.fates = [refused, refused];
@@ -281,4 +300,24 @@ test('what goes on from pictures that are still to be made is announced and orde
   expect(both.map((each) => pictureCount(each, { goesOn: true, along }))).toEqual([2, 4]);
   for (const each of both) await runGeneratorNode(each, [], { goesOn: true });
   expect(engine.calls).toHaveLength(12);
+});
+
+test('after a crash, pictures whose turn had not come are told of, and made by their cards', async () => {
+  const generator = await putGenerator(1, { concurrency: 1, batch: 3 });
+  const unsent = () => [...engine.kept.values()].filter(({ isUnsent }) => isUnsent);
+  let left: Partial<Delivery>[] = [];
+  engine.fates = [
+    async () => {
+      left = unsent().map((each) => ({ ...each }));
+      return picture(1);
+    },
+  ];
+  await runGeneratorNode(generator);
+  await vi.waitFor(() => expect(unsent()).toEqual([]));
+  for (const [place, each] of left.entries()) engine.kept.set(`left ${place}`, each);
+  dispatchEvent(new Event('project-ready'));
+  await vi.waitFor(() => expect(errors().length).toBe(2));
+  expect(errors().every(({ vdError }) => vdError.includes('还没有下单，没有计费'))).toBe(true);
+  await retryErrorNodes(errors());
+  expect([engine.calls.length, errors(), results().length]).toEqual([5, [], 5]);
 });

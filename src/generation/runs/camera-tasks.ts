@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import type { Asked, PictureTask } from '../../orders/runs/make-picture';
@@ -7,7 +7,7 @@ import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../recipes/design-modes';
 import { composeRefs } from '../sent-pictures';
 import { type Present, presentShot } from './made-so-far';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
-import type { ReadyCamera, ReadyRun } from './preparation';
+import type { ReadyCamera, ReadyRun } from './prepare-run';
 import { resultPlaces } from './result-places';
 import { resultContext, resultLabel } from './result-record';
 
@@ -76,8 +76,8 @@ function taskFor(
     again,
     madeFrom: [source.vdId],
     recipe: ready.recipe,
-    shot: { camera: source.vdId, variant },
-    prepare: () => askFor(camera, ready),
+    shot: { camera: source.vdId, variant, runId },
+    prepare: () => askedFor(camera, ready),
     describe: () => ({
       label: resultLabel(ready, camera, variant, batch),
       // Where it has gone meanwhile, its results are for the room that it was in.
@@ -90,7 +90,7 @@ function taskFor(
   };
 }
 
-async function askFor(camera: ReadyCamera, run: ReadyRun): Promise<Asked> {
+async function askedFor(camera: ReadyCamera, run: ReadyRun): Promise<Asked> {
   const { params, cameras } = run;
   const { engineId, model, size, aspect } = params;
   const { sent, reference } = camera;

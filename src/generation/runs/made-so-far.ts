@@ -1,11 +1,12 @@
 import { newestResults, resultsOf, runOf } from '../../canvas/graph/results';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { type Counted, outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { randomBase36 } from '../../contract/ids';
 import { asRecord } from '../../contract/plain';
-import type { Left } from '../../orders/order';
+import type { ErrorNode } from '../../orders/failed/error-node';
+import type { Left } from '../../orders/order-record';
 import { ordersAtHand, ordersFor } from '../../orders/orders';
 import { bringWaiting } from '../../orders/retrying/recovery';
 import { waitingWords } from '../../orders/runs/tally';
@@ -44,7 +45,7 @@ function comingTo(generator: CanvasNode, orders: readonly Left[]): Present[] {
 }
 
 /** Those that are there, merged into a card or not. */
-export function resultsOn(generator: CanvasNode): Present[] {
+function resultsOn(generator: CanvasNode): Present[] {
   return resultsOf(generator).map((node) => {
     const stored = 'vdGenerationContext' in node ? asRecord(node.vdGenerationContext) : {};
     return { id: node.vdId, isComing: false, ...shotOf(stored.generatorId ? stored : generationResultContext(node)) };
@@ -75,9 +76,13 @@ export function nothingMissing(present: readonly Present[]): WorkOutcome {
   return outcomeOf({ made, waiting, failed: 0 }, message);
 }
 
-/** By what all pictures of a run know each other: others work from them together. What `goesOn` with the latest one belongs to it. */
-export function runIdFor(generator: CanvasNode, goesOn: boolean): string {
-  const [result] = goesOn ? newestResults(generator) : [];
+/**
+ * By what all pictures of a run know each other: others work from them together. What has failed still belongs to its own run,
+ * and what `goesOn` to the latest one.
+ */
+export function runIdFor(generator: CanvasNode, [failed]: readonly ErrorNode[], goesOn: boolean): string {
+  if (failed?.vdRunId) return failed.vdRunId;
+  const [result] = failed || goesOn ? newestResults(generator) : [];
   return (result && runOf(result)) || `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
 }
 

@@ -1,6 +1,7 @@
 import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
-import type { CanvasNode, StepWishes } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import type { StepWishes } from '../../canvas/stage/node-steps';
 import { awaitedInput } from '../cameras';
 import { promptTextFromTool } from '../connected';
 import { effectiveGeneratorParams } from '../generator/effective-params';

@@ -1,7 +1,7 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { NODE_CARD_H, NODE_CARD_MIN_W } from '../../canvas/stage/constants';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import type { Size } from '../../canvas/stage/media/pictures';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { clamp } from '../../contract/numbers';
 import { aspectValue, closestAspect } from '../../providers/pictures/closest';

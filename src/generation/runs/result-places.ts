@@ -1,5 +1,5 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import type { Size } from '../../canvas/stage/media/pictures';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { type Box, fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { findFreeNodePlacement, isTaken, nearestFreePlace } from '../../canvas/stage/view/free-place';
 import type { Point } from '../../canvas/stage/view/view';

@@ -5,7 +5,7 @@ import { conceptViewFor } from '../recipes/concept-views';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../recipes/design-modes';
 import { planProjectionFor } from '../recipes/plan-presets';
 import type { GenerationContext } from '../results/generation-context';
-import type { ReadyCamera, ReadyRun } from './preparation';
+import type { ReadyCamera, ReadyRun } from './prepare-run';
 
 /** What a result is called. `variant` is its place among those of one camera, of which there are `batch`. */
 export function resultLabel({ mode, params, recipe }: ReadyRun, camera: ReadyCamera, variant: number, batch: number) {

@@ -1,4 +1,4 @@
-import type { StepWishes } from '../../canvas/stage/node-kinds';
+import type { StepWishes } from '../../canvas/stage/node-steps';
 import { refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
 import type { ErrorNode } from '../../orders/failed/error-node';
@@ -11,15 +11,15 @@ import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignM
 import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { cameraTasks } from './camera-tasks';
-import { runGenerator } from './generator-run';
+import { expandInputs, groupsAtInputs } from './expand-inputs';
 import { amongShots, counted, madeSoFar, nothingMissing, runIdFor } from './made-so-far';
-import { expandInputs, mergedInputs } from './merged-inputs';
 import { missingInput } from './missing-input';
-import { prepareRun, type ReadyRun } from './preparation';
-import { endedRun, preparing, type RunShape, runUnderWay } from './progress';
+import { orderForGenerator } from './order-for-generator';
+import { prepareRun, type ReadyRun } from './prepare-run';
 import { NO_STYLE, structureInputs, takeInputs } from './run-inputs';
 import { runTextToImageNode } from './run-text';
 import { runVisualGeneratorNode } from './run-visual';
+import { endedRun, preparing, type RunShape, runUnderWay } from './run-words';
 
 /** Requests under way for one run. */
 const MOST_AT_ONCE = 4;
@@ -34,7 +34,7 @@ export async function runGeneratorNode(
   failed: readonly ErrorNode[] = [],
   { goesOn }: StepWishes = {},
 ): Promise<WorkOutcome> {
-  const unexpanded = mergedInputs(node).length > 0 && (await expandInputs(node));
+  const unexpanded = groupsAtInputs(node).length > 0 && (await expandInputs(node));
   if (unexpanded) return unexpanded;
   const all = goesOn ? await madeSoFar(node) : [];
   if (!node.getStage()) return refused('生成节点已不在画布上');
@@ -62,9 +62,8 @@ export async function runGeneratorNode(
   const present = amongShots(all, ids, shape.batch);
   const count = shape.cameras * shape.batch;
   if (present.length >= count) return nothingMissing(present);
-  const isGoingOn = again.length + present.length > 0;
-  const runId = runIdFor(node, isGoingOn);
-  return runGenerator(node, {
+  const runId = runIdFor(node, again, present.length > 0);
+  return orderForGenerator(node, {
     engineId: params.engineId,
     step: '生成图片',
     count,

@@ -1,6 +1,7 @@
 import { sourcesAt } from '../../canvas/graph/connected';
 import { camerasGiven } from '../../canvas/graph/given-pictures';
-import type { CanvasNode, StepWishes } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import type { StepWishes } from '../../canvas/stage/node-steps';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';

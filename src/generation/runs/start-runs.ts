@@ -1,4 +1,5 @@
-import { asRecord } from '../../contract/plain';
+import { nodeById } from '../../canvas/stage/node-list';
+import { asRecord, asText } from '../../contract/plain';
 import { registerRetries, registerRetry } from '../../orders/retrying/retry';
 import { guarded } from '../../shell/guarded';
 import { hasKey, refuseWithoutKey } from '../controls/ask-for-key';
@@ -10,9 +11,10 @@ import { runGeneratorNode } from './run-generator';
 
 /** Lets generators make their pictures, and these be made anew. */
 export function startRuns(): void {
-  registerRetry((card, source) => {
-    const isRedraw = asRecord(card.vdRecipe).redraws === source.vdId;
-    return isRedraw ? () => rerollGeneratedImage(source, undefined, [card]) : null;
+  registerRetry((card) => {
+    // After a crash, the card's source is the generator.
+    const result = nodeById(asText(asRecord(card.vdRecipe).redraws));
+    return result ? () => rerollGeneratedImage(result, undefined, [card]) : null;
   });
   registerRetries((cards, source) => {
     if (!isGeneratorNode(source)) return null;

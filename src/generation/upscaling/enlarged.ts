@@ -1,13 +1,13 @@
 import type { ImageFields, PictureToPlace } from '../../canvas/kinds/image/add-image';
 import { isImageNode, pictureName } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { takeOriginal } from '../../canvas/stage/media/outputs';
 import type { Size } from '../../canvas/stage/media/pictures';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { Point } from '../../canvas/stage/view/view';
 import { asRecord, isRecord } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { type NamedPictures, namedPictures, registerAnswer } from '../../orders/kept-answers';
-import type { Step } from '../../orders/steps';
+import type { Step } from '../../orders/order-steps';
 import { hdEdgePixels, hdScaleLabel, type Resolution } from './resolutions';
 
 export type UpscaleEngine = 'topaz302' | 'runninghub';
@@ -18,7 +18,7 @@ export interface WantedUpscale {
 }
 
 /** A picture as it is when its enlargement is begun: the canvas can be another one when its turn comes. */
-export interface UpscaleSource {
+interface UpscaleSource {
   node: CanvasNode;
   id: string;
   label: string;

@@ -1,8 +1,8 @@
 import { registerDownstreamNodes } from '../../canvas/editing/connecting/add-node-menus';
-import { registerIslandButton } from '../../canvas/editing/island/acts';
+import { registerIslandButton } from '../../canvas/editing/island/island-acts';
 import { selectedComparePair } from '../../canvas/editing/selection/selected-media';
 import { isComparableNode, select } from '../../canvas/editing/selection/selection';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { nodeById } from '../../canvas/stage/node-list';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { registerRetriesOfAll } from '../../orders/retrying/retry';

@@ -1,15 +1,15 @@
 import './upscale-dialog.css';
 import { html, nothing } from 'lit-html';
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { loadConfigs } from '../../providers/engine-configs';
 import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine';
 import { type Dialog, openDialog } from '../../shell/dialogs';
-import { choiceOf, settingRow } from '../../shell/settings/rows';
+import { choiceOf, settingRow } from '../../shell/settings/setting-rows';
 import type { UpscaleEngine } from './enlarged';
 import { hdEdgePixels, hdScaleLabel, RESOLUTIONS, type Resolution } from './resolutions';
 import { runHdUpscale } from './run-upscale';

@@ -1,14 +1,14 @@
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import { storeImage } from '../../canvas/kinds/image/store-image';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import { deliver } from '../../canvas/stage/delivery';
+import { deliver } from '../../canvas/stage/into-project';
 import type { NewPicture } from '../../canvas/stage/media/new-pictures';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { raise } from '../../canvas/stage/stacking';
 import { answered } from '../../contract/outcome';
 import { registerArrival } from '../../orders/arriving';
-import type { Ordered } from '../../orders/order';
-import type { Step } from '../../orders/steps';
+import type { Ordered } from '../../orders/order-record';
+import type { Step } from '../../orders/order-steps';
 import { rebuildVariant } from './variant-card';
 import type { VariantNode } from './variant-node';
 import { type NewVariant, variantRecord } from './variant-record';

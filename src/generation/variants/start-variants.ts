@@ -1,7 +1,7 @@
-import { registerIslandButton } from '../../canvas/editing/island/acts';
+import { registerIslandButton } from '../../canvas/editing/island/island-acts';
 import { linkEntry } from '../../canvas/editing/lineage/link-entries';
 import { deleteEntry, sourceEntry } from '../../canvas/editing/menus/common-entries';
-import { type NodeEntry, registerNodeMenu } from '../../canvas/stage/menu/offers';
+import { type NodeEntry, registerNodeMenu } from '../../canvas/stage/menu/menu-offers';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { selection } from '../../canvas/stage/selection';
 import { registerCommand } from '../../shell/keys/commands';

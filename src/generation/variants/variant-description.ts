@@ -1,6 +1,6 @@
 import { pictureOn } from '../../canvas/cards/cover-picture';
 import { placeholderPicture, type Size } from '../../canvas/stage/media/pictures';
-import type { NodeDescription } from '../../canvas/stage/node-kinds';
+import type { NodeDescription } from '../../canvas/stage/node-looks';
 import { engineOf } from '../../providers/registry/engines';
 import { aliasOf } from '../../providers/registry/model-names';
 import { joined } from '../../shell/texts';

@@ -2,7 +2,7 @@ import { pictureOn, showPictureOn } from '../../canvas/cards/cover-picture';
 import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
 import { amount, text } from '../../canvas/cards/record-fields';
 import { storedUnlessChanged } from '../../canvas/cards/stored-record';
-import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
+import { SOURCE_LINK } from '../../canvas/graph/lineage/lineage-links';
 import { openLightbox } from '../../canvas/kinds/image/viewer/lightbox';
 import { plainNode } from '../../canvas/stage/merged-nodes';
 import type { NodeKind } from '../../canvas/stage/node-kinds';

@@ -1,6 +1,6 @@
 import type { Card } from '../../canvas/cards/card';
 import { amount, text } from '../../canvas/cards/record-fields';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain, isRecord } from '../../contract/plain';
 import { USUAL_ENGINE } from '../recipes/recipe';

@@ -1,5 +1,5 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { NODE_CARD_H, NODE_CARD_MIN_W } from '../../canvas/stage/constants';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 import { fmtTime } from '../../shell/texts';

@@ -5,7 +5,7 @@ import { setSelection } from '../../canvas/editing/selection/selection';
 import { undo } from '../../canvas/stage/history/history';
 import { mediaNodeSizeForOutput, readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import { placeholderPicture } from '../../canvas/stage/media/pictures';
-import { nodeMenu } from '../../canvas/stage/menu/offers';
+import { nodeMenu } from '../../canvas/stage/menu/menu-offers';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodes } from '../../canvas/stage/node-list';
 import { fastVisualNodeRect, sharedBox } from '../../canvas/stage/view/boxes';

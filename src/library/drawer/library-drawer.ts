@@ -16,7 +16,7 @@ import { saveCurrentAsset } from '../saving/save-recipe';
 import { saveCurrentWorkflow } from '../saving/save-workflow';
 import { damagedAssets, followAssets, knownAssets, libraryAssets, removeDamagedAssets } from '../store/assets';
 import { ASSET_SCOPES, type AssetScope, assetScope, followAssetScope, setAssetScope } from '../store/scope';
-import { exportAssets, importAssets } from './exchange';
+import { exportAssets, importAssets } from './asset-files';
 import { assetRow } from './row';
 
 const EMPTY = {

@@ -3,7 +3,7 @@ import { discardNodes } from '../../canvas/editing/history/detached';
 import { restoreGraphEdges } from '../../canvas/graph/open-graph';
 import { saveProjectImageDataURL } from '../../canvas/kinds/image/store-image';
 import { refreshCanvas } from '../../canvas/stage/after-mutation';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { rebuildNodeIndex } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';

@@ -2,7 +2,7 @@ import { number } from '../../canvas/cards/record-fields';
 import { instantiateTemplate } from '../../canvas/editing/copies/templates';
 import { storeImage } from '../../canvas/kinds/image/store-image';
 import { arriving } from '../../canvas/stage/arrivals';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { type ProjectScope, requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { unionOf } from '../../canvas/stage/view/boxes';

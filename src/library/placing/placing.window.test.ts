@@ -16,7 +16,7 @@ import { materialsForRoom } from '../../materials/store/store';
 import { removeAsset, storeAsset } from '../store/assets';
 import { emptyLibrary, openTestLibrary } from '../test-library';
 import { insertAssetImageGroup } from './place-images';
-import { applyRecipeAsset } from './recipes';
+import { applyRecipeAsset, applyRecipeSnapshot } from './recipes';
 import { applyAsset } from './use-asset';
 
 const library = openTestLibrary();
@@ -169,17 +169,20 @@ test('a recipe changes the selected generator in one undo step, and makes a new 
 test.each(['plan', 'concept'])(
   'a recipe of a %s makes such a generator, and leaves those of rooms and of words alone',
   async (designMode) => {
-    const recipe = { designMode, styleId: 'wabi', styleName: '侘寂', strength: 25, referenceMode: 'atmosphere' };
+    const ofMode = { strength: 25, referenceMode: 'atmosphere', batch: 1 };
+    const recipe = { designMode, styleId: 'wabi', styleName: '侘寂', ...ofMode };
+    applyRecipeSnapshot({ designMode: 'space', strength: 70, batch: 2 });
     const made = applyRecipeAsset(recipe)?.node;
     expect(made).toMatchObject({ vdTextOnly: false, vdParams: recipe });
 
     const words = createTextToImageNode();
-    expect(words?.vdParams).toMatchObject({ designMode: 'space', styleName: '侘寂' });
+    expect(words?.vdParams).toMatchObject({ designMode: 'space', styleName: '侘寂', batch: 2 });
     setSelection(words ? [words] : []);
-    expect(applyRecipeAsset(recipe)).toMatchObject({ mode: 'updated', node: { vdParams: { designMode: 'space' } } });
+    const vdParams = { designMode: 'space', batch: 2 };
+    expect(applyRecipeAsset(recipe)).toMatchObject({ mode: 'updated', node: { vdParams } });
 
     const picture = await putNode({ id: 'p', type: 'image', src: pictureURL(30, 20), x: -2000, ow: 30, oh: 20 });
     const { vdParams: ofRoom } = createGeneratorNode(picture);
-    expect(ofRoom).toMatchObject({ designMode: 'space', strength: 85, referenceMode: 'material' });
+    expect(ofRoom).toMatchObject({ designMode: 'space', strength: 70, referenceMode: 'material', batch: 2 });
   },
 );

@@ -13,7 +13,7 @@ import { createGeneratorNode, createTextToImageNode } from '../../generation/gen
 import { connectedParamNode } from '../../generation/generator/effective-params';
 import { type GeneratorNode, generatorTitle, isGeneratorNode } from '../../generation/generator/generator-node';
 import { forRooms, forWordsAlone } from '../../generation/recipes/changes';
-import { replaceRecipe } from '../../generation/recipes/current-recipe';
+import { getRecipeSnapshot, replaceRecipe } from '../../generation/recipes/current-recipe';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
 import { isDrawing } from '../../generation/recipes/design-modes';
 import { fittedToModel } from '../../generation/recipes/fitting';
@@ -29,7 +29,10 @@ interface Applied {
 export function applyRecipeSnapshot(recipe: unknown, { silent = false } = {}): void {
   if (!isRecord(recipe)) throw new Error('工作流数据无效');
   const { prompt, ...stored } = storedParams(recipe) as Partial<GeneratorParams> & { prompt?: unknown };
-  replaceRecipe(forRooms(stored));
+  const recipeOfRooms = forRooms(stored);
+  // What a recipe of another mode does not say of rooms stays as it is.
+  const { strength, referenceMode, batch } = getRecipeSnapshot();
+  replaceRecipe(recipeOfRooms === stored ? stored : { strength, referenceMode, batch, ...recipeOfRooms });
   renderGenPanel();
   if (!silent) say(`已载入工作流：${stored.styleName || '未命名'}`);
 }

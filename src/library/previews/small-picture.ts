@@ -1,4 +1,4 @@
-import { loadReduced } from '../../canvas/stage/media/decoding/aside';
+import { loadReduced } from '../../canvas/stage/media/decoding/decode-aside';
 import { thumbDataURLFromElement } from '../../canvas/stage/media/previews';
 import { imageSizeFromDataURLHeader } from '../../providers/pictures/image-size';
 

@@ -16,8 +16,8 @@ import { $ } from '../../shell/page-elements';
 import { canvasPhase } from '../../storage/canvas/canvas-phase';
 import { openWelcome } from '../../storage/projects';
 import { cardPlace, spotAround } from './placing';
+import { STEPS, type Step } from './quick-start-steps';
 import { type QuickStartState, quickStartState, saveState } from './state';
-import { STEPS, type Step } from './steps';
 
 /** In milliseconds. */
 const LOOK = 450;

@@ -1,9 +1,10 @@
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { mediaInfoOf } from '../../canvas/kinds/image/media-info';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { takeOriginal } from '../../canvas/stage/media/outputs';
 import { isStoredPicture } from '../../canvas/stage/media/pictures';
 import { mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
-import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
+import { picturesOf } from '../../canvas/stage/node-kinds';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import type { AssetImage, StoredAsset } from '../../contract/library';

@@ -1,6 +1,6 @@
 import { tryConnect } from '../../canvas/editing/connecting/pairs';
 import { makeNode } from '../../canvas/editing/making/make-node';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import type { Point } from '../../canvas/stage/view/view';

@@ -1,5 +1,5 @@
 import type { Card } from '../../canvas/cards/card';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import type { LightSettings } from './light-settings';
 
 /** Sets the light of the generators that it is connected to. */

@@ -6,7 +6,7 @@ import { choice } from '../../canvas/editing/controls/choice';
 import { choiceButtons, slider, textField } from '../../canvas/editing/controls/fields';
 import { fedBy } from '../../canvas/graph/connected';
 import { choosePictures } from '../../canvas/kinds/image/import/choosing';
-import type { NodePanel } from '../../canvas/stage/node-kinds';
+import type { NodePanel } from '../../canvas/stage/node-looks';
 import { leaveButton } from '../../generation/controls/leave-button';
 import { LIGHT_FIXTURE_GROUPS } from '../../providers/prompts/light';
 import { guarded } from '../../shell/guarded';

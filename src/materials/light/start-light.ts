@@ -2,7 +2,7 @@ import { deleteEntry } from '../../canvas/editing/menus/common-entries';
 import { revealPersistentNodePanelIfClipped } from '../../canvas/editing/panels/reveal';
 import { select } from '../../canvas/editing/selection/selection';
 import { graphNodePortTypes } from '../../canvas/graph/node-ports';
-import { registerNodeMenu } from '../../canvas/stage/menu/offers';
+import { registerNodeMenu } from '../../canvas/stage/menu/menu-offers';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { PORT } from '../../canvas/stage/port-types';
 import { registerGeneratorInputs } from '../../generation/inputs';

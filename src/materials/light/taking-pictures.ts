@@ -1,7 +1,8 @@
 import { pictureName } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { canBePicture, type NewPicture } from '../../canvas/stage/media/new-pictures';
 import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
-import type { CanvasNode, GivenPictures } from '../../canvas/stage/node-kinds';
+import type { GivenPictures } from '../../canvas/stage/node-creation';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
 import type { LightNode } from './light-node';

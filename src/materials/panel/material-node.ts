@@ -1,5 +1,5 @@
 import type { Card } from '../../canvas/cards/card';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { camerasAt } from '../../generation/cameras';
 import type { SlotKey } from '../store/slots';
 import { UNNAMED_ROOM } from '../store/store';

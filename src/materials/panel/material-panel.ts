@@ -1,7 +1,7 @@
 import './material-panel.css';
 import { html, type TemplateResult } from 'lit-html';
 import { openPictures } from '../../canvas/kinds/image/viewer/lightbox';
-import type { NodePanel } from '../../canvas/stage/node-kinds';
+import type { NodePanel } from '../../canvas/stage/node-looks';
 import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';

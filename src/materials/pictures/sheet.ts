@@ -1,4 +1,4 @@
-import { paintPieces } from '../../canvas/cards/painting';
+import { paintPieces } from '../../canvas/cards/paint-pieces';
 import { canvasOf, loadDataURLImage, type Picture, pictureSize } from '../../canvas/stage/media/pictures';
 import { getSourcePreviewImage } from '../../canvas/stage/media/runtimes';
 import { asDataURL } from '../../shell/workers/off-screen';

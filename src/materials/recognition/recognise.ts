@@ -1,5 +1,6 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { mediaOutputDataURL, type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
-import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
+import { picturesOf } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
@@ -7,7 +8,7 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
 import { askFor } from '../../orders/answers-in-words';
-import { aside } from '../../providers/aside/aside';
+import { aside } from '../../providers/aside/provider-worker';
 import { EngineError } from '../../providers/engine-error';
 import { chat } from '../../providers/requests/chat';
 import { loadVisionConfig, SET_UP_VISION, type VisionTarget } from '../../providers/vision';

@@ -4,7 +4,7 @@ import { selectNodeById, setSelection } from '../../canvas/editing/selection/sel
 import { connect, graphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { undo } from '../../canvas/stage/history/history';
-import { canvasMenu } from '../../canvas/stage/menu/offers';
+import { canvasMenu } from '../../canvas/stage/menu/menu-offers';
 import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { openProject, toasts } from '../../canvas/test-nodes';

@@ -1,8 +1,8 @@
 import type { Settable } from '../../canvas/editing/history/typing';
 import { fedBy } from '../../canvas/graph/connected';
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { pushUndoCommand } from '../../canvas/stage/history/history';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { registerSection } from '../../canvas/stage/state-sections';

@@ -1,6 +1,6 @@
 import { discardNodes } from '../../canvas/editing/history/detached';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import { deliver } from '../../canvas/stage/delivery';
+import { deliver } from '../../canvas/stage/into-project';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
@@ -32,10 +32,14 @@ interface Missing {
   shot?: Shot;
 }
 
-/** One of the pictures that a source works from, by its id, and the place of a result among those of it. */
+/**
+ * One of the pictures that a source works from, by its id, and the place of a result among those of it; and the run that the
+ * result is one of.
+ */
 export interface Shot {
-  camera: string;
-  variant: number;
+  camera?: string;
+  variant?: number;
+  runId: string;
 }
 
 /** Leaves word of a picture that has not come, where it was to be: in its project, on the canvas or not. Answers its id. */
@@ -71,14 +75,6 @@ export async function placeErrorCard(
   };
   await deliver(scope, place, () => ({ nodes: [describe()], edges: [] }));
   return id;
-}
-
-/**
- * A source is asked again: what it has failed to make is told no more. A picture that has been paid for can still be had by
- * its card, which stays.
- */
-export function clearErrorCardsForSource(sourceId: string): void {
-  removeErrorCards((card) => card.vdSourceId === sourceId && !card.vdOrderId);
 }
 
 /** Where a card can stand for pictures that have not come when others have, which lie from there on. */

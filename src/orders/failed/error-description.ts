@@ -1,6 +1,6 @@
 import { pictureName } from '../../canvas/kinds/image/image-node';
-import type { NodeDescription } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
+import type { NodeDescription } from '../../canvas/stage/node-looks';
 import { asRecord } from '../../contract/plain';
 import { engineOf } from '../../providers/registry/engines';
 import { aliasOf } from '../../providers/registry/model-names';

@@ -2,7 +2,7 @@ import { buildCard, cardRecord } from '../../canvas/cards/card';
 import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
 import { amount, filled } from '../../canvas/cards/record-fields';
 import { keepStored, storedUnlessChanged } from '../../canvas/cards/stored-record';
-import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
+import { SOURCE_LINK } from '../../canvas/graph/lineage/lineage-links';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { describeFailure } from './error-description';
@@ -51,7 +51,7 @@ function recordOf(card: ErrorNode): NodeRecord {
     ...filled({ rawError: card.vdRawError, source: card.vdSourceId, recipe: card.vdRecipe }),
     batchIndex: card.vdBatchIndex,
     batchTotal: card.vdBatchTotal,
-    ...filled({ camera: card.vdCameraId, variant: card.vdVariant, order: card.vdOrderId }),
+    ...filled({ camera: card.vdCameraId, variant: card.vdVariant, runId: card.vdRunId, order: card.vdOrderId }),
     ...filled({ room: card.vdRoom, lineHidden: card.vdLineHidden }),
   };
 }

@@ -1,6 +1,6 @@
 import type { Card } from '../../canvas/cards/card';
 import { amount, text } from '../../canvas/cards/record-fields';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 
@@ -18,6 +18,7 @@ interface ErrorFields {
   /** Of several pictures that its source works from, the one that it was to show anew; and its place among those of it. */
   vdCameraId: string;
   vdVariant: number;
+  vdRunId: string;
   /** The picture has been made, and can be had under this id. */
   vdOrderId: string;
   vdLineHidden: boolean;
@@ -41,6 +42,7 @@ export function errorFields(record: NodeRecord): ErrorFields {
     vdBatchTotal: amount(record.batchTotal) ?? 1,
     vdCameraId: text(record.camera) ?? '',
     vdVariant: amount(record.variant) ?? 0,
+    vdRunId: text(record.runId) ?? '',
     vdOrderId: text(record.order) ?? '',
     vdLineHidden: !!record.lineHidden,
     vdRoom: text(record.room) ?? '',

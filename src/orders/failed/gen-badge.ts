@@ -1,6 +1,6 @@
 import './gen-badge.css';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { followClear } from '../../canvas/stage/clearing';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { seenRect } from '../../canvas/stage/scene/hand';
 import { panelsWorld } from '../../canvas/stage/view/panels-world';

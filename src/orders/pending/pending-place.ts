@@ -1,7 +1,7 @@
 import { edgeTargets } from '../../canvas/graph/edges/edges-on-canvas';
 import type { ComingLine } from '../../canvas/graph/edges/flow';
 import { routeBetween } from '../../canvas/graph/edges/routes';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { nodeById } from '../../canvas/stage/node-list';
 import { seenRect } from '../../canvas/stage/scene/hand';
 import type { Box } from '../../canvas/stage/view/boxes';

@@ -1,6 +1,6 @@
 import { registerComingLines } from '../../canvas/graph/edges/flow';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { followClear } from '../../canvas/stage/clearing';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { type Box, fastVisualNodeRect } from '../../canvas/stage/view/boxes';
@@ -9,7 +9,7 @@ import { type Point, rafSync } from '../../canvas/stage/view/view';
 import { failureText } from '../../contract/plain';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { placeErrorCard, removeErrorCards, type Shot } from '../failed/error-cards';
-import { Undelivered } from '../undelivered';
+import { mayBePaid } from '../undelivered';
 import { openPendingPlace, type PendingPlace } from './pending-place';
 import { resultSlot } from './slots';
 
@@ -115,8 +115,8 @@ export function startPendingVisual(
       const missing = { box, failure, sourceId: source.vdId, recipe, index: batchIndex, total: batchTotal, shot };
       try {
         const id = await placeErrorCard(scope, missing);
-        // By that card, a picture that has been paid for can still be had.
-        if (!(failure instanceof Undelivered)) errorId = id;
+        // What has been paid for, or may have been, is told all the same.
+        if (!mayBePaid(failure)) errorId = id;
         return id;
       } catch (reason) {
         say(failureText(reason), true);

@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { canvasNodes, nodes } from '../../canvas/stage/node-list';
 import { type Box, fastVisualNodeRect, sharedBox } from '../../canvas/stage/view/boxes';
 import type { Point } from '../../canvas/stage/view/view';

@@ -15,7 +15,7 @@ import { account } from '../../shell/session';
 import { moveAside, placeBeside, placeErrorCard, removeErrorCards, type Shot } from '../failed/error-cards';
 import { type ErrorNode, isErrorNode } from '../failed/error-node';
 import { addCost } from '../log/generation-log';
-import type { Left } from '../order';
+import type { Left } from '../order-record';
 import { collectPictures, followUnattended, forgetOrder, hasWaiting, isAwaited, ordersFor } from '../orders';
 import { startPendingVisual } from '../pending/pending-visuals';
 import { mayBePaid, Undelivered } from '../undelivered';
@@ -207,6 +207,6 @@ function generatorOf(context: unknown): string {
 
 function shotOf(context: unknown): Shot | undefined {
   if (!isRecord(context)) return undefined;
-  const { sourceNodeId, variantIndex } = context;
-  return typeof sourceNodeId === 'string' ? { camera: sourceNodeId, variant: Number(variantIndex) || 0 } : undefined;
+  const { sourceNodeId, variantIndex, generationRunId } = context;
+  return { camera: asText(sourceNodeId), variant: Number(variantIndex) || 0, runId: asText(generationRunId) };
 }

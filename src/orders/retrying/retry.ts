@@ -1,6 +1,6 @@
 import { addToCapture, beginCreationCapture } from '../../canvas/editing/history/creation';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { nodeById, nodeIndex } from '../../canvas/stage/node-list';
 import { followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';

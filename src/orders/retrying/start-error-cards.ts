@@ -1,13 +1,14 @@
 import { linkEntry } from '../../canvas/editing/lineage/link-entries';
 import { deleteEntry, sourceEntry } from '../../canvas/editing/menus/common-entries';
-import { type NodeEntry, registerNodeMenu } from '../../canvas/stage/menu/offers';
-import { type CanvasNode, registerNodeKind } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { type NodeEntry, registerNodeMenu } from '../../canvas/stage/menu/menu-offers';
+import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { selection } from '../../canvas/stage/selection';
 import { errorKind } from '../failed/error-kind';
 import { isErrorNode } from '../failed/error-node';
 import { startGenBadge } from '../failed/gen-badge';
+import { startSetAsideCards } from './hide-while-retried';
 import { retryErrorNodes } from './retry';
-import { startSetAsideCards } from './set-aside';
 
 /** Pictures that have not come leave a card, by which they can be made again. */
 export function startErrorCards(): void {

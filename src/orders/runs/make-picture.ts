@@ -1,27 +1,27 @@
 import { addToCapture, type CreationCapture } from '../../canvas/editing/history/creation';
 import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import type { Size } from '../../canvas/stage/media/pictures';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import type { Point } from '../../canvas/stage/view/view';
 import { failureText, isRecord } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
-import type { PaidWaiting } from '../../providers/requests/answers';
 import { StillComing } from '../../providers/requests/cancelling';
 import { generate } from '../../providers/requests/generate';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
+import type { PaidWaiting } from '../../providers/requests/picture-in-reply';
 import { logBoot } from '../../shell/boot-log';
-import { inTurn } from '../asking';
+import { askInTurn } from '../engine-queue';
 import { placeBeside, placeErrorCard, type Shot } from '../failed/error-cards';
 import type { ErrorNode } from '../failed/error-node';
 import { explainShortly } from '../failed/explanation';
-import type { Ordered, OrderedPictures, Placed } from '../order';
+import type { Ordered, OrderedPictures, Placed } from '../order-record';
 import { orderPicture, orderPictures } from '../orders';
 import type { PendingVisual } from '../pending/pending-visuals';
-import { replaceCard } from '../retrying/set-aside';
+import { replaceCard } from '../retrying/hide-while-retried';
 import { mayBePaid, Undelivered } from '../undelivered';
 import { countFailure, type Tally } from './tally';
 
@@ -160,7 +160,7 @@ async function order(task: PictureTask, asked: Asked, visual: PendingVisual, mak
     task.arrived?.(placed);
   };
   const ask = (delivery: DeliveryId) =>
-    inTurn(engineId, { delivery, signal }, async () => {
+    askInTurn(engineId, { delivery, signal }, async () => {
       // It can have waited for minutes.
       await stopWithoutSources(work, task);
       const waiting = { delivery, signal };

@@ -1,7 +1,7 @@
 import { select, setSelection } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { nodeById } from '../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork } from '../../canvas/stage/node-work/node-work';
 import { type Counted, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
@@ -12,8 +12,9 @@ import { lastingJobs } from '../../shell/lasting-work';
 import { removeErrorCards } from '../failed/error-cards';
 import type { ErrorNode } from '../failed/error-node';
 import { explainShortly } from '../failed/explanation';
+import { noteAhead } from '../orders';
 import { type PendingVisual, startPendingVisual } from '../pending/pending-visuals';
-import { setAside } from '../retrying/set-aside';
+import { hideWhileRetried } from '../retrying/hide-while-retried';
 import { beginRunStep, commitRunStep } from '../undone/run-step';
 import { type Making, makePicture, type PictureTask } from './make-picture';
 import { newTally, stillToCome, type Tally } from './tally';
@@ -73,6 +74,8 @@ interface RunWords {
 interface Kept {
   task: PictureTask;
   visual: PendingVisual;
+  /** It is ordered now, or never will be: what is noted of it until then goes. */
+  forget(): void;
 }
 
 /**
@@ -84,7 +87,7 @@ export async function runOrders(run: PaidRun): Promise<WorkOutcome> {
   const work = node ? beginNodeWork(node, run.job) : workOfNobody(run);
   if ('ending' in work) return work;
   if (renews) removeErrorCards((card) => !card.vdOrderId && !again.includes(card) && renews(card));
-  const putBack = setAside(again);
+  const putBack = hideWhileRetried(again);
   const tally = newTally(count, present);
   const left = () => (work.signal.aborted ? 0 : stillToCome(tally));
   try {
@@ -165,10 +168,24 @@ function keepPlaces(
   const kept = tasks.map((task, index) => {
     const { size, at, again, from = node, verb, isUnseen, recipe, shot } = task;
     const meta = { scope, verb, isUnseen, recipe, shot, ...size, placement: again?.position() ?? at };
-    return { task, visual: startPendingVisual(from, index, tasks.length, !after && index < atOnce, meta) };
+    const isNext = !after && index < atOnce;
+    const visual = startPendingVisual(from, index, tasks.length, isNext, meta);
+    // A card that is there already tells of it anyway.
+    if (isNext || again) return { task, visual, forget() {} };
+    const forget = noteAhead(scope, { image: { ...task.describe(), ...visual.position() }, card: size, recipe });
+    const prepare = async (work: OngoingWork) => {
+      const asked = await task.prepare(work);
+      forget();
+      return asked;
+    };
+    return { task: { ...task, prepare }, visual, forget };
   });
   signal.addEventListener('abort', () => {
-    for (const { visual } of kept) visual.cancel();
+    for (const { task, visual } of kept) {
+      // What has failed once more has taken the place of an earlier card, by which the picture could be asked for.
+      if (task.again) visual.stop();
+      else visual.cancel();
+    }
   });
   return kept;
 }
@@ -200,6 +217,7 @@ async function makeAll(
     clearInterval(clock);
     // Places that nobody has come to.
     for (const { visual } of queue) visual.stop();
+    for (const { forget } of kept) forget();
   }
 }
 

@@ -1,5 +1,6 @@
 import { addToCapture, beginCreationCapture } from '../../canvas/editing/history/creation';
 import { select } from '../../canvas/editing/selection/selection';
+import { withAbsentEnds } from '../../canvas/graph/absent-ends';
 import { restoreGraphEdges } from '../../canvas/graph/open-graph';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { nodeKind } from '../../canvas/stage/node-kinds';
@@ -10,7 +11,7 @@ import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { focusCanvasNode } from '../../canvas/stage/view/fitting';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import type { NodeRecord } from '../../contract/canvas-state';
-import { asRecord } from '../../contract/plain';
+import { asRecord, asText } from '../../contract/plain';
 import { commitRunStep } from './run-step';
 import { forgetUndone } from './undone-results';
 
@@ -25,10 +26,10 @@ export async function putBackResult(record: NodeRecord): Promise<void> {
   node.position(freePlaceAt(fastVisualNodeRect(node), node));
   rebuildNodeIndex();
   raise([node]);
-  const { generatorId } = asRecord(record.generationContext);
-  if (typeof generatorId === 'string' && nodeIndex.has(generatorId)) {
-    restoreGraphEdges([{ id: `edge-${record.id}`, from: generatorId, to: record.id, port: 'source', role: 'result' }]);
-  }
+  const generatorId = asText(asRecord(record.generationContext).generatorId);
+  const role = generatorId ? 'result' : 'flow';
+  const from = generatorId || asText(record.source);
+  if (from) restoreGraphEdges(withAbsentEnds([{ id: `edge-${record.id}`, from, to: record.id, port: 'source', role }]));
   addToCapture(capture, node);
   commitRunStep(capture, '放回生成结果');
   forgetUndone(new Set([record.id]));

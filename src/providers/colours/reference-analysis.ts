@@ -1,4 +1,4 @@
-import { aside } from '../aside/aside';
+import { aside } from '../aside/provider-worker';
 import type { ReferenceAppearance } from './appearance';
 import type { Conditioning, Tint } from './colour-jobs';
 

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import { readText, userDataPath, writeWhole } from '../../desktop/main/files';
 import { handle, nothing, receive } from '../../desktop/main/seam';
-import { dropDelivery, listDeliveries, noteDelivery, readDelivery } from './deliveries';
+import { dropDelivery, listDeliveries, noteDelivery, readDelivery } from './answer-store';
 import { registerImageServiceRequests } from './image-services';
 import { collectJob } from './image-services/left-jobs';
 import { probe } from './probe';

@@ -20,7 +20,7 @@ import {
 } from '../../../dev/services/index.js';
 import type { ReceivedPicture, ServiceCall, ServiceReply } from '../../contract/services';
 import { saveEngineConfigs } from '../../shell/main/engine-settings';
-import { readDelivery } from './deliveries';
+import { readDelivery } from './answer-store';
 import { recordIn } from './image-services/service-record';
 import { withoutNotes } from './picture-notes';
 import { receivedPicture, receivedRoute } from './received-pictures';

@@ -1,6 +1,6 @@
 import type { ServiceField } from '../../contract/services';
 import type { Content } from '../../shell/main/network/ask-server';
-import { bytesOf } from './image-services/pictures';
+import { bytesOf } from './image-services/service-pictures';
 import { withoutNotes } from './picture-notes';
 
 export type { Content };

@@ -1,7 +1,7 @@
 import { failureText } from '../../contract/plain';
 import type { ServiceCall, ServiceRequests } from '../../contract/services';
 import { NoAnswer } from '../../shell/main/network/no-answer';
-import { forgetAnswer, keepAnswer, noteSent } from './deliveries';
+import { forgetAnswer, keepAnswer, noteSent } from './answer-store';
 import { exchangeWithKey, keyFor } from './keyed-exchange';
 import { replyOf } from './reply';
 import { formContent, jsonContent } from './request-content';

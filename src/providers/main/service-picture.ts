@@ -3,7 +3,7 @@ import { failureText } from '../../contract/plain';
 import type { ServiceRequests } from '../../contract/services';
 import { NoAnswer } from '../../shell/main/network/no-answer';
 import { admitPicture } from './addresses';
-import { deliverNamed, keepAnswer } from './deliveries';
+import { deliverNamed, keepAnswer } from './answer-store';
 import { type Answer, type Exchange, exchange } from './exchange';
 import { pause } from './pause';
 import { endsWhole, holdReceived } from './received-pictures';

@@ -1,5 +1,5 @@
 import type { ImageSize } from '../../contract/image-header';
-import { aside } from '../aside/aside';
+import { aside } from '../aside/provider-worker';
 import { imageSizeFromDataURLHeader, liesUpright } from './image-size';
 
 const UPLOAD_MAX_SIDE = 2048;

@@ -1,4 +1,11 @@
-import { aspectPhrase, exceptions, type LockLevel, type PromptRecipe, roomPicture, structureLockLevel } from './recipe';
+import {
+  aspectPhrase,
+  exceptions,
+  type LockLevel,
+  type PromptRecipe,
+  roomPicture,
+  structureLockLevel,
+} from './prompt-recipe';
 import { isNotable, weatherPromptRule } from './weather';
 
 const STRUCTURE = '以图1为唯一空间结构、相机角度、物理造型、天花吊顶和灯槽位置基准';

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { saveConfig } from '../engine-configs';
 import { openTestWindow } from '../test-window';
 import { type LightConfig, renderLightPrompt } from './light';
-import { aspectPhrase, type PromptRecipe, structureLockLevel } from './recipe';
+import { aspectPhrase, type PromptRecipe, structureLockLevel } from './prompt-recipe';
 import { renderPrompt } from './render-prompt';
 import { composePromptSections } from './sections';
 import { renderWeatherPrompt } from './weather';

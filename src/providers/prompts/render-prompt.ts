@@ -1,7 +1,7 @@
 import { loadConfigs } from '../engine-configs';
 import { engineOf, PROVIDERS } from '../registry/engines';
 import { listedPrompt } from './listed-prompt';
-import type { PromptRecipe } from './recipe';
+import type { PromptRecipe } from './prompt-recipe';
 import { composePromptSections, promptFlavorForModel } from './sections';
 import { titledSections } from './titled-prompt';
 

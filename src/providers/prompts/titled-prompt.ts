@@ -1,4 +1,11 @@
-import { aspectPhrase, exceptions, type LockLevel, type PromptRecipe, roomPicture, structureLockLevel } from './recipe';
+import {
+  aspectPhrase,
+  exceptions,
+  type LockLevel,
+  type PromptRecipe,
+  roomPicture,
+  structureLockLevel,
+} from './prompt-recipe';
 import type { PromptSection } from './sections';
 import { isNotable, weatherPromptRule } from './weather';
 

@@ -1,6 +1,6 @@
 import type { DeliveryId } from '../../contract/services';
 import { cancelled } from '../engine-error';
-import type { PaidWaiting } from './answers';
+import type { PaidWaiting } from './picture-in-reply';
 
 /** The user wants nothing more of a call, but its service has the order already, and may charge for it: the answer still comes. */
 export class StillComing extends Error {

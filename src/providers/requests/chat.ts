@@ -3,10 +3,10 @@ import type { ServiceReply } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { bodyOf, callService, isNetFailure, isRefusal, isWebPage } from '../calls';
 import { EngineError } from '../engine-error';
-import type { PaidWaiting } from './answers';
 import { untilCancelled } from './cancelling';
+import { firstChoice, messageOf } from './find-picture';
+import type { PaidWaiting } from './picture-in-reply';
 import { refusalIn } from './refusal';
-import { firstChoice, messageOf } from './replies';
 import { setUpEngine } from './set-up';
 
 const LIMIT = 120_000;

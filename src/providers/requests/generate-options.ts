@@ -1,5 +1,5 @@
 import type { ImageSize } from '../../contract/image-header';
-import type { PaidWaiting } from './answers';
+import type { PaidWaiting } from './picture-in-reply';
 
 /** What a picture is to be. Pictures are data URLs. */
 export interface GenerateOptions extends PaidWaiting {

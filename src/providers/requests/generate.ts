@@ -6,16 +6,16 @@ import { inpaintRouteFor } from '../registry/capabilities';
 import { modelAvailability } from '../registry/catalogue';
 import { MODEL_ALIASES } from '../registry/model-names';
 import { NOTES } from '../registry/model-registry';
-import { pictureAt } from './answers';
-import { askForPicture } from './ask';
 import { sending, untilCancelled } from './cancelling';
 import type { GenerateOptions } from './generate-options';
+import { pictureAt } from './picture-in-reply';
 import { prepareImageRequest } from './prepare';
 import type { PreparedImageRequest } from './prepared-request';
 import { answerOfJob } from './refusal';
 import { pictureList, sentPictures } from './sent-pictures';
 import { type SetUpEngine, setUpEngine } from './set-up';
 import { reportShape } from './shape-report';
+import { askForPicture } from './try-routes';
 
 const NO_ADDRESS = '请先在 设置 → 引擎 里填写接口地址（Base URL）';
 

@@ -2,7 +2,7 @@ import type { ImageSize } from '../../contract/image-header';
 import { asRecord, isRecord, parseJSON } from '../../contract/plain';
 import type { ReceivedPicture, ServiceReply } from '../../contract/services';
 import { EngineError } from '../engine-error';
-import { type PaidWaiting, pictureAt } from './answers';
+import { type PaidWaiting, pictureAt } from './picture-in-reply';
 
 export interface Layer {
   /** The address of its picture, like that of any made picture. */

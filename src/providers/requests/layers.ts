@@ -7,9 +7,9 @@ import { withReceived } from '../pictures/received';
 import { pngDataURL, readImageSize, uprightDataURL } from '../pictures/upload';
 import { modelAvailability } from '../registry/catalogue';
 import { engineOf } from '../registry/engines';
-import type { PaidWaiting } from './answers';
 import { sending, untilCancelled } from './cancelling';
 import { type FoundLayers, layersIn } from './layer-answer';
+import type { PaidWaiting } from './picture-in-reply';
 import { refusalIn } from './refusal';
 
 const LIMIT = 300_000;

@@ -1,5 +1,5 @@
 import { asRecord, asText, parseJSON } from '../../contract/plain';
-import { remember } from '../../shell/remember';
+import { remember, remembered } from '../../shell/remember';
 import { isMirrorUrl, URL_PATH_PREFIX, withoutSlash } from '../addresses';
 import type { Route } from './routes';
 
@@ -50,7 +50,7 @@ export function fruitfulFirst(maker: Maker, routes: Route[]): Route[] {
 }
 
 function routesOf({ id }: Maker): Record<string, unknown> {
-  return asRecord(parseJSON(localStorage.getItem(ROUTE_PREFIX + id + MAKERS)));
+  return asRecord(parseJSON(remembered(ROUTE_PREFIX + id + MAKERS)));
 }
 
 function nameOf({ baseURL, model }: Maker): string {

@@ -4,8 +4,8 @@ import { request } from '../../desktop/seam';
 import { EngineError } from '../engine-error';
 import { withReceived } from '../pictures/received';
 import { pngDataURL } from '../pictures/upload';
-import type { PaidWaiting } from './answers';
 import { sending, untilCancelled } from './cancelling';
+import type { PaidWaiting } from './picture-in-reply';
 import { answerOfJob } from './refusal';
 import { engineWithKey } from './set-up';
 

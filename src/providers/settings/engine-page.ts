@@ -110,13 +110,20 @@ function outcomeLine({ text, advice }: OutcomeLine): TemplateResult {
   `;
 }
 
-/** Stores what the fields hold, and puts into them what is stored then; answers whether that is all. */
+/**
+ * Stores what the fields hold, and puts into them what is stored then; answers whether that is all. They stay changed where
+ * something is to be filled in first.
+ */
 function save(shown: ShownEngine): boolean {
   const { engine, draft, isKeyTyped } = shown;
-  const isKeyOfAnother = !!draft.apiKey && !isKeyTyped && isAnotherService(draft, engine);
-  const wrong = saveEngineFrom(isKeyOfAnother ? { ...draft, apiKey: '' } : draft, engine);
+  // The stored key is not sent to another service, and an address that may be typed wrong or in part does not cost it.
+  if (draft.apiKey && !isKeyTyped && isAnotherService(draft, engine)) {
+    toast('接口地址换到了另一个服务，还没有保存，请填写新服务的 Key', true, 6000);
+    $('eng-key')?.focus();
+    return false;
+  }
+  const wrong = saveEngineFrom(draft, engine);
   shown.change({ draft: draftOf(engine), isChanged: false, isKeyTyped: false, isKeyOpen: false });
-  if (isKeyOfAnother) toast('接口地址换到了另一个服务，原来的 API Key 没有发过去，请填写新服务的 Key', true, 6000);
   if (wrong) toast(wrong, true);
   return !wrong;
 }
@@ -128,6 +135,7 @@ function saveForGood(shown: ShownEngine): void {
 
 async function sync(shown: ShownEngine): Promise<void> {
   save(shown);
+  if (shown.isChanged) return;
   shown.change({ isSyncing: true });
   const synced = syncModels(shown.engine).then(
     () => success('模型目录已同步'),
@@ -139,6 +147,7 @@ async function sync(shown: ShownEngine): Promise<void> {
 
 async function test(shown: ShownEngine): Promise<void> {
   save(shown);
+  if (shown.isChanged) return;
   await tellOutcome(shown, '测试中…', testConnection(shown.engine));
 }
 

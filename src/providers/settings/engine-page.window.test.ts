@@ -57,14 +57,14 @@ test('a key that is pasted while a test runs is not called good or bad by it', a
   expect(text('#eng-test-result')).toBe('');
 });
 
-test('the key of one service is not sent to another', () => {
+test('the key of one service is not sent to another, nor lost for an address alone', () => {
   const stored = () => loadConfigs().custom;
   type('#eng-url', 'https://own.example/v2');
   press('#eng-save');
   expect(stored()).toMatchObject({ apiKey: KEPT_KEY, baseURL: 'https://own.example/v2' });
   press('#eng-url-presets button');
   press('#eng-test');
-  expect(stored()?.apiKey).toBeFalsy();
+  expect(stored()).toMatchObject({ apiKey: KEPT_KEY, baseURL: 'https://own.example/v2' });
   expect([answers.length, toasts().join()]).toEqual([0, expect.stringContaining('请填写新服务的 Key')]);
   // One that is pasted before its address belongs to it.
   type('#eng-key', 'next-key');

@@ -2,7 +2,7 @@ import './proxy-page.css';
 import { html, render, type TemplateResult } from 'lit-html';
 import settings from '../../contract/service-settings.json';
 import { request } from '../../desktop/seam';
-import { choiceOf, settingRow } from '../../shell/settings/rows';
+import { choiceOf, settingRow } from '../../shell/settings/setting-rows';
 import { applyProxy, PROXY_MODES, type ProxyChoice, storedProxyChoice } from './proxy-choice';
 
 const ABROAD = `国外（${new URL(settings.baseURLs.openai).host}）`;

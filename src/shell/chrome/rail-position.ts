@@ -1,5 +1,5 @@
 import { $ } from '../page-elements';
-import { remember } from '../remember';
+import { remember, remembered } from '../remember';
 import { updateDrawerOffsets } from './drawers';
 
 /** The side of the canvas on which the tool rail floats. */
@@ -10,7 +10,7 @@ const STORED = 'vd_rail_pos';
 
 /** The position that the user has chosen; left at first. */
 export function railPosition(): RailPosition {
-  return valid(localStorage.getItem(STORED));
+  return valid(remembered(STORED));
 }
 
 /** Moves the rail, and remembers where it is. Whatever is no position counts as left. */

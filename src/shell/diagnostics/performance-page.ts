@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { request } from '../../desktop/seam';
 import { runtimeStats } from '../runtime-stats';
 import { openSettings } from '../settings/pages';
-import { choiceOf, settingRow } from '../settings/rows';
+import { choiceOf, settingRow } from '../settings/setting-rows';
 import { performanceCards, WAITING_CARDS } from './performance-cards';
 import { runtimeHud } from './runtime-hud';
 

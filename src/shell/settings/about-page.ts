@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { appVersion } from '../app-version';
 import { rereadAgreement } from '../start-screens/agreement';
-import { settingRow } from './rows';
+import { settingRow } from './setting-rows';
 
 type FillRow = (row: HTMLElement) => void;
 

@@ -4,7 +4,7 @@ import { guarded } from '../guarded';
 import { account } from '../session';
 import { switchAccount } from '../start-screens/sign-in';
 import { closeSettings } from './pages';
-import { settingRow } from './rows';
+import { settingRow } from './setting-rows';
 
 /** Where the page was shown last. */
 let shownIn: HTMLElement | undefined;

@@ -5,7 +5,7 @@ import { playSplashSound } from '../start-screens/splash-sound';
 import { currentTheme, setTheme } from '../theme';
 import { toast, toastSoon } from '../toast';
 import { lineStyle, setLineStyle } from './line-style';
-import { choiceOf, settingRow } from './rows';
+import { choiceOf, settingRow } from './setting-rows';
 
 /** Fills the settings page about how the interface looks and sounds. */
 export function renderInterfacePage(body: HTMLElement): void {

@@ -66,6 +66,7 @@ test('where the page’s storage is full, choices count until the end', () => {
   for (const [name, label] of [
     ['启动音效', '关闭'],
     ['血缘线样式', '贝塞尔'],
+    ['画布工具栏', '右'],
   ] as const) {
     press(name, label);
     expect(texts(`[aria-label="${name}"] .on`)).toEqual([label]);

@@ -39,7 +39,7 @@ const kept = ({ path }: ProjectRecord) => request('draft:read', { projectPath: p
 /** An editor of pages, as it could stand in any feature. */
 function editBook() {
   const editor = {
-    pages: [book().vdText],
+    pages: book().vdText.split('\n'),
     isOpen: true,
     write: (_text: string) => {},
     save: () => {},
@@ -54,7 +54,9 @@ function editBook() {
     };
     return {
       content: () => editor.pages,
-      resume: (pages) => Object.assign(editor, { pages }),
+      held: () => book().vdText.split('\n'),
+      read: (stored) => (Array.isArray(stored) ? stored.map(String) : []),
+      take: (pages) => Object.assign(editor, { pages }),
       save() {
         const node = nodeById('book');
         if (isNote(node)) changeFields(node, { vdText: editor.pages.join('\n') }, '画册已更新');
@@ -73,7 +75,7 @@ test('hours of work in an editor outlast its page, are offered again there only,
   expect(unsavedProjects()).toEqual([]);
   first.write(LONG);
   expect(unsavedProjects()).toEqual([villa.name]);
-  await vi.waitFor(async () => expect((await kept(villa))?.length).toBe(JSON.stringify(['封面', LONG]).length));
+  await vi.waitFor(async () => expect((await kept(villa))?.includes(LONG)).toBe(true), { timeout: 5000 });
 
   closeCanvas();
   expect(first.isOpen).toBe(false);
@@ -94,6 +96,25 @@ test('hours of work in an editor outlast its page, are offered again there only,
   await vi.waitFor(async () => expect(await kept(villa)).toBeNull());
   await undo();
   expect(book().vdText).toBe('封面');
+});
+
+test('what another computer has saved comes into an open editor, beside what is being written there', async () => {
+  const editor = editBook();
+  const saveElsewhere = async (text: string) => {
+    const state = await disk.read(villa);
+    const nodes = state.nodes.map((record) => ({ ...record, text }));
+    await disk.replace(villa, { ...state, nodes });
+    dispatchEvent(new Event('focus'));
+    await vi.waitFor(() => expect(book().vdText).toBe(text), { timeout: 5000 });
+  };
+  // Untouched, it has nothing to say against that.
+  await saveElsewhere('封面\n他们的');
+  expect([editor.pages, unsavedProjects()]).toEqual([['封面', '他们的'], []]);
+  editor.write('我的');
+  await saveElsewhere('封面\n他们的\n又一页');
+  expect([editor.isOpen, editor.pages]).toEqual([true, ['封面', '他们的', '我的', '又一页']]);
+  editor.save();
+  expect(book().vdText).toBe('封面\n他们的\n我的\n又一页');
 });
 
 test('closing asks when there is something to lose, and what is dropped does not come back', async () => {

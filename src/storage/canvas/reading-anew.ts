@@ -1,3 +1,4 @@
+import { saveNodeEditors } from '../../canvas/editing/writing/node-editor';
 import { refreshCanvas } from '../../canvas/stage/after-mutation';
 import { emptyHistory } from '../../canvas/stage/history/history';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
@@ -13,7 +14,7 @@ import { canvasPhase } from './canvas-phase';
 import { cachedProjectState, doubtProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
 import { rebuildCanvas } from './restoring';
 import { isCanvasDirty } from './save-status';
-import { saveOpenProject, startSavingFrom } from './saving';
+import { saveEverything, startSavingFrom } from './saving';
 import { buildSaveDiff, snapshotState } from './snapshots';
 import { loadThumbIndex } from './thumb-indexes';
 import { inTurn, isBusy } from './turns';
@@ -60,7 +61,9 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
     if (refusal) say(`项目已在别处更改。${refusal}`);
     do {
       await workEnded(scope);
-      if (showing.aborted || !(await saveOpenProject())) return;
+      // What is being written in large editors stays there: on the canvas, it would stand against all that is new in the files.
+      saveNodeEditors();
+      if (showing.aborted || !(await saveEverything())) return;
     } while (!(await inTurn(project.path, () => readAnew(scope, showing, where))));
     isBehind = false;
   } catch (failure) {

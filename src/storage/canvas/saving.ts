@@ -1,6 +1,6 @@
 import { withDrafts } from '../../canvas/editing/writing/node-editor';
 import { followMutations } from '../../canvas/stage/after-mutation';
-import { tellOfSave } from '../../canvas/stage/delivery';
+import { tellOfSave } from '../../canvas/stage/into-project';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';

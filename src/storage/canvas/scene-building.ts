@@ -1,7 +1,8 @@
 import { migrateCanvasState } from '../../canvas/graph/core';
 import { newGraphStore, restoreGraphEdges } from '../../canvas/graph/open-graph';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { clearScene } from '../../canvas/stage/clearing';
-import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodes, rebuildNodeIndex } from '../../canvas/stage/node-list';
 import { restack } from '../../canvas/stage/stacking';
 import { ensureStageSize } from '../../canvas/stage/stage';

@@ -1,6 +1,7 @@
 import Konva from 'konva';
 import { startGraph } from '../../canvas/graph/start-graph';
-import { type CanvasNode, type NodeKind, registerNodeKind } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { type NodeKind, registerNodeKind } from '../../canvas/stage/node-kinds';
 import { nodes } from '../../canvas/stage/node-list';
 import { layers } from '../../canvas/stage/stage';
 import { openTestCanvas } from '../../canvas/stage/test-canvas';

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { type Dialog, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
-import { choiceOf, settingRow } from '../../shell/settings/rows';
+import { choiceOf, settingRow } from '../../shell/settings/setting-rows';
 import { type ExportChoices, USUAL_EXPORT } from './choices';
 import { runExport } from './run-export';
 

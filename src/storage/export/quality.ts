@@ -1,4 +1,5 @@
-import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { picturesOf } from '../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { selection } from '../../canvas/stage/selection';

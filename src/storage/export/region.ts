@@ -1,5 +1,5 @@
 import { isComparableNode } from '../../canvas/editing/selection/selection';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { selection } from '../../canvas/stage/selection';

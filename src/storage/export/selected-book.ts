@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { selection } from '../../canvas/stage/selection';

@@ -1,6 +1,6 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
 import { mediaNodeSource, mediaTransformToken } from '../../canvas/stage/media/sources';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { NodeEntry } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { isLodBusy } from '../../canvas/stage/textures/queue';

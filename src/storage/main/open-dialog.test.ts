@@ -1,11 +1,12 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { app } from 'electron';
+import { app, type OpenDialogOptions } from 'electron';
 import { expect, test, vi } from 'vitest';
+import { registerBackupRequests } from './backups/backup-requests';
 import { chooseFile } from './export/chosen-file';
 import type { Purpose } from './last-folders';
 import { askForPaths } from './open-dialog';
-import { newUserData, userChooses } from './test-user-data';
+import { newUserData, pageRequests, userChooses } from './test-user-data';
 
 test('no dialog leaves the process in the folder that was chosen, which nobody could move then', async () => {
   const { folder, remove } = newUserData();
@@ -36,5 +37,21 @@ test('a dialog begins where its purpose last led, while that folder is there, an
   await beginsIn('projects', documents);
   rmSync(photographs, { recursive: true });
   await beginsIn('pictures', documents);
+  remove();
+});
+
+test('who restores a backup is not led into it for the new project, nor for the next backup', async () => {
+  const { folder, remove } = newUserData();
+  const [backups, projects] = [join(folder, 'usb'), join(folder, '项目')];
+  for (const path of [join(backups, '王宅-备份'), projects]) mkdirSync(path, { recursive: true });
+  const ask = pageRequests(registerBackupRequests);
+  const asked = userChooses(projects);
+  const chosen = (path: string) => asked.mockResolvedValueOnce({ canceled: false, filePaths: [path] });
+  chosen(join(backups, '王宅-备份'));
+  await ask('project:restoreBackup', { accountId: 'anna' });
+  chosen(join(backups, '王宅-备份'));
+  await ask('project:restoreBackup', { accountId: 'anna' });
+  const begunIn = asked.mock.calls.slice(-3).map(([options]) => (options as OpenDialogOptions).defaultPath);
+  expect(begunIn).toEqual([app.getPath('documents'), backups, projects]);
   remove();
 });

@@ -15,7 +15,8 @@ export async function askForPaths(purpose: Purpose, wanted: OpenDialogOptions): 
   );
   const [first] = canceled ? [] : filePaths;
   if (!first) return null;
-  await rememberFolderFor(purpose, wanted.properties?.includes('openDirectory') ? first : dirname(first));
+  // A place where folders can be made is gone back to; others like a chosen file or folder lie beside that.
+  await rememberFolderFor(purpose, wanted.properties?.includes('createDirectory') ? first : dirname(first));
   return filePaths;
 }
 

@@ -3,7 +3,7 @@ import { closeCanvasDrawers } from '../../shell/chrome/drawers';
 import { closeCanvas } from '../canvas/loading';
 import { forgetAllProjectStates, forgetProjectState } from '../canvas/project-cache';
 import { letGoOfProject, stopLoading } from './letting-go';
-import { activateProjectTabNow, afterOtherSwitches } from './opening';
+import { activateProjectTabNow, afterOtherSwitches } from './open-project';
 import { persistProjectTabs } from './stored-tabs';
 import { changeTabs, projectTab, tabList } from './tab-list';
 import { openWelcome } from './welcome/welcome';

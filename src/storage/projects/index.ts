@@ -1,6 +1,6 @@
 export { closeProjectTab } from './closing';
 export { newProjectForm } from './new-project-form';
-export { activateProjectTab, openProject } from './opening';
+export { activateProjectTab, openProject } from './open-project';
 export { createProject, openProjectFiles } from './project-actions';
 export { openRenameProject } from './renaming';
 export { registerQuoteWriter } from './welcome/daily-quote';

@@ -3,7 +3,7 @@ import { request } from '../../desktop/seam';
 import { guarded } from '../../shell/guarded';
 import { account } from '../../shell/session';
 import { toast } from '../../shell/toast';
-import { openProject } from './opening';
+import { openProject } from './open-project';
 
 /*
  * Both end with the user's choice: what is opened may lie on a drive that does not answer, and must not keep anybody from

@@ -3,7 +3,7 @@ import { registerCanvasSaver } from '../../shell/lasting-work';
 import { canvasPhase } from '../canvas/canvas-phase';
 import { leaveProjects } from './closing';
 import { flushProjectStateForSwitch } from './letting-go';
-import { activateProjectTab } from './opening';
+import { activateProjectTab } from './open-project';
 import { startPrefetching } from './prefetching';
 import { restoreProjectTabs } from './stored-tabs';
 import { startTabKeys } from './tab-keys';

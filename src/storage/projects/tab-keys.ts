@@ -1,7 +1,7 @@
 import { registerCommand } from '../../shell/keys/commands';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import { closeProjectTab } from './closing';
-import { activateProjectTab, comingTabId } from './opening';
+import { activateProjectTab, comingTabId } from './open-project';
 import { openRenameProject } from './renaming';
 import { tabList } from './tab-list';
 

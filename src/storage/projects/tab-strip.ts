@@ -7,7 +7,7 @@ import { walkWithArrows } from '../../shell/keys/walk-with-arrows';
 import { part } from '../../shell/page-elements';
 import { repeat } from '../../shell/repeat';
 import { closeProjectTab } from './closing';
-import { activateProjectTab } from './opening';
+import { activateProjectTab } from './open-project';
 import { openRenameProject } from './renaming';
 import { persistProjectTabs } from './stored-tabs';
 import { followTabs, moveTab, type ProjectTab, tabList } from './tab-list';

@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { isToolNode, type ToolNode } from '../tool-node';
 
 export interface AnswerFields {

@@ -1,15 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { clickOn, pointOf, textsOn } from '../../canvas/cards/test-cards';
 import { showAddUpstreamNodeMenu } from '../../canvas/editing/connecting/add-node-menus';
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { connect } from '../../canvas/graph/open-graph';
 import { isNote } from '../../canvas/kinds/note/note-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { clearScene } from '../../canvas/stage/clearing';
-import { tellOfSave } from '../../canvas/stage/delivery';
 import { undo } from '../../canvas/stage/history/history';
+import { tellOfSave } from '../../canvas/stage/into-project';
 import { loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { colorAt } from '../../canvas/stage/media/test-photographs';
-import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { setView } from '../../canvas/stage/view/view';
@@ -307,6 +309,13 @@ test('a conversation goes on from one picture to the next, each sent when its tu
   const shape = messages.map(({ content }) => (typeof content === 'string' ? content : `图+${textIn(content)}`));
   expect([model, shape.slice(1)]).toEqual(['gpt-5', ['图+地板？', '胡桃木', '墙面？', '微水泥', '图+窗帘？']]);
   expect(canvasNodes().filter(isNote)).toHaveLength(2);
+
+  openChat(living);
+  await userEvent.fill(field('问题') as HTMLElement, '落地灯移到哪里？');
+  document.getElementById('chat-dialog')?.dispatchEvent(new MouseEvent('mousedown'));
+  openChat(bedroom);
+  expect(field('问题')?.value).toBe('落地灯移到哪里？');
+  button('关闭')?.click();
 
   clearScene();
   openProject('会所');

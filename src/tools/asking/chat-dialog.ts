@@ -2,8 +2,8 @@ import './dialogs.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { pictureName } from '../../canvas/kinds/image/image-node';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { requireProject } from '../../canvas/stage/project-scope';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { type ProjectScope, requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { loadConfigs } from '../../providers/engine-configs';
 import { PROVIDERS } from '../../providers/registry/engines';
@@ -17,6 +17,9 @@ const TALKING = ['dazevi', 'custom', 'openai', 'deepseek'] as const;
 type TalkingEngine = (typeof TALKING)[number];
 
 const NO_KEY = '请先在 设置 → 引擎 配置至少一个 API Key';
+
+/** What was written and not sent: a press beside the dialog closes it, and does not cost a long question. */
+const unsent = new WeakMap<ProjectScope, string>();
 
 /**
  * Lets the user talk about the project, and about a picture if there is one. An answer that stands on the canvas can be read
@@ -35,7 +38,7 @@ export function openChat(source: CanvasNode | null, said = ''): void {
   }
   let engineId = first;
   let model = engineId ? talkingModelOf(engineId) : '';
-  let question = '';
+  let question = unsent.get(scope) ?? '';
   const turns = conversationOf(scope);
   // Who only reads it here does not send it along with every later question.
   const opened: ChatTurn = { question: '', answer: said.trim() };
@@ -131,6 +134,7 @@ export function openChat(source: CanvasNode | null, said = ''): void {
   }
 
   function close(): void {
+    if (scope) unsent.set(scope, question);
     unfollow();
     dialog.close();
   }

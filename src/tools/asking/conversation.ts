@@ -1,5 +1,5 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { mediaOutputCacheKey } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { followersOf } from '../../contract/followers';
 import { askAndLog } from '../../orders/log/logged-words';

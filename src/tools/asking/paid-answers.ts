@@ -1,7 +1,7 @@
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import type { DeliveryId } from '../../contract/services';
 import { askFor, registerWords, type WordsPlace } from '../../orders/answers-in-words';
-import { type AnswerPlace, checkedAnswer, putAnswer } from './answers';
+import { type AnswerPlace, checkedAnswer, putAnswer } from './answer-places';
 
 interface PaidAnswer extends WordsPlace, AnswerPlace {}
 

@@ -3,7 +3,7 @@ import { tryConnect } from '../../canvas/editing/connecting/pairs';
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { graphNodePortTypes, isMediaConnectionSource } from '../../canvas/graph/node-ports';
 import { graphStore } from '../../canvas/graph/open-graph';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { PORT } from '../../canvas/stage/port-types';
 import { say } from '../../canvas/stage/say';
 import { selection } from '../../canvas/stage/selection';

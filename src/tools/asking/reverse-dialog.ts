@@ -1,14 +1,14 @@
 import './dialogs.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { nodeById } from '../../canvas/stage/node-list';
 import { followNodeWork } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { loadVisionConfig } from '../../providers/vision';
 import { closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
-import { type AnswerPlace, answerAt, putAnswer } from './answers';
+import { type AnswerPlace, answerAt, putAnswer } from './answer-places';
 import { copyPrompt } from './copying';
 import { answerOn, isAnswering } from './run-inline-chat';
 import { NO_VISION_MODEL, pictureForQuestion } from './vision-question';

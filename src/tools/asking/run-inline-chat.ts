@@ -1,5 +1,5 @@
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { beginNodeWork, refuseIfBusy, workOn } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
@@ -7,9 +7,9 @@ import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
 import { lasting } from '../../shell/lasting-work';
-import { saidOfSource, sourceOf } from '../tool-node';
+import { saidOfSource, sourceOf } from '../tool-source';
 import { type AnswerNode, isAnswerNode } from './answer-node';
-import type { AnsweringTool } from './answers';
+import type { AnsweringTool } from './answer-places';
 import { addTurn } from './conversation';
 import { ASKING_JOB, askAbout } from './paid-answers';
 import { NO_VISION_MODEL, pictureForQuestion, userMessage, whyUnanswered } from './vision-question';

@@ -1,5 +1,5 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { failureText } from '../../contract/plain';
 import { EngineError } from '../../providers/engine-error';
 import { shrinkDataUrlForUpload } from '../../providers/pictures/upload';

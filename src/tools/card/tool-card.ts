@@ -12,22 +12,23 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import {
   cardPictures,
+  type PictureOnCard,
   pictureTransform,
   putPicture,
-  type ShownPicture,
 } from '../../canvas/stage/textures/card-pictures';
 import type { Box } from '../../canvas/stage/view/boxes';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
 import { isRecord } from '../../contract/plain';
-import { paintOps } from '../drawing/painting';
+import { paintOps } from '../drawing/paint-ops';
 import { broughtOntoPicture, isOnPicture } from '../drawing/shapes';
 import { strokeOn } from '../drawing/strokes';
-import { saidOfSource, sourceOf, type ToolFields, type ToolNode } from '../tool-node';
+import type { ToolFields, ToolNode } from '../tool-node';
+import { saidOfSource, sourceOf } from '../tool-source';
 import { type Tool, toolEditor, toolOf } from '../tools';
 import { cardButton } from './buttons';
 import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from './measures';
-import { openToolFromNode } from './opening';
+import { openToolFromNode } from './open-tool-from-node';
 
 /** Beside the title of a card that can be opened large. */
 const HINT = {
@@ -127,7 +128,7 @@ function storedPreviewHeight({ toolKind, inlinePreview, inlineOps, markCameras }
   return (isDrawnOn && EARLIER_HEIGHTS[String(toolKind)]) || previewHeight({ width: 3, height: 2 });
 }
 
-function shownOf(card: ToolNode): ShownPicture {
+function shownOf(card: ToolNode): PictureOnCard {
   return { src: '', nodeId: sourceOf(card)?.vdId };
 }
 

@@ -1,8 +1,9 @@
 import type Konva from 'konva';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { turnedSize } from '../../canvas/stage/media/decoding/baking';
 import type { MediaTransform, Size } from '../../canvas/stage/media/pictures';
 import { mediaNodeTransform } from '../../canvas/stage/media/sources';
-import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
+import { picturesOf } from '../../canvas/stage/node-kinds';
 import { laidDown } from '../../canvas/stage/textures/laid-down';
 import type { Point } from '../../canvas/stage/view/view';
 import { isRecord } from '../../contract/plain';

@@ -1,8 +1,9 @@
 import './strokes.css';
-import { isLegible } from '../../canvas/cards/painting';
+import { isLegible } from '../../canvas/cards/paint-pieces';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { DRAG_THRESHOLD } from '../../canvas/stage/constants';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../canvas/stage/input/input';
-import { type CanvasNode, nodeFromTarget } from '../../canvas/stage/node-kinds';
+import { nodeFromTarget } from '../../canvas/stage/node-kinds';
 import { redrawParts } from '../../canvas/stage/scene/redrawing';
 import { redrawNodes } from '../../canvas/stage/scene/redrawing-nodes';
 import { stage, wrap } from '../../canvas/stage/stage';

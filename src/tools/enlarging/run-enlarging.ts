@@ -1,9 +1,10 @@
 import { putChangedCopy } from '../../canvas/kinds/image/changed-copy';
 import { pictureName } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { mediaOutputDataURL, readMediaNodeSize } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
-import { saidOfSource, sourceOf, type ToolNode } from '../tool-node';
+import type { ToolNode } from '../tool-node';
+import { saidOfSource, sourceOf } from '../tool-source';
 import { enlarged } from './enlarged';
 
 export type Factor = 2 | 4;

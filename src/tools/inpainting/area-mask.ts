@@ -1,8 +1,8 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { REF_UPLOAD_MAX_SIDE } from '../../providers/requests/small-pictures';
 import { fittedSize } from '../../shell/workers/off-screen';
-import { layArea } from '../drawing/painting';
+import { layArea } from '../drawing/paint-ops';
 import { type DrawOp, ontoCopies } from '../drawing/shapes';
 
 /** What is drawn on a picture as a mask: transparent there, and opaque where everything stays as it is. */

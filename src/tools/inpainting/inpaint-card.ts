@@ -1,7 +1,7 @@
 import { amount, text } from '../../canvas/cards/record-fields';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { type StoredOp, storedOps } from '../drawing/shapes';
-import { type InpaintModelOption, inpaintModelOptions } from '../masked-edit/engines';
+import { type InpaintModelOption, inpaintModelOptions } from '../masked-edit/edit-engines';
 import type { ToolNode } from '../tool-node';
 
 /** What an inpaint card knows besides. */

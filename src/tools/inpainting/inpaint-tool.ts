@@ -6,7 +6,7 @@ import { buttonRow, cardButton } from '../card/buttons';
 import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from '../card/measures';
 import { clearDrawing, type Drawing, dropLastStroke } from '../drawing/drawing';
 import type { DrawOp } from '../drawing/shapes';
-import { sourceOf } from '../tool-node';
+import { sourceOf } from '../tool-source';
 import type { Tool } from '../tools';
 import { type Inpainting, type InpaintNode, inpaintModelOf, storedInpainting } from './inpaint-card';
 import { showInlineInpaintFeatherMenu, showInlineInpaintModelMenu } from './menus';

@@ -6,14 +6,16 @@ import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { undo } from '../../canvas/stage/history/history';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
-import { canvasNodes } from '../../canvas/stage/node-list';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
 import { putNode, toasts } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { refusal } from '../../orders/test-engine';
-import { openToolFromNode } from '../card/opening';
+import { putBackResult } from '../../orders/undone/put-back';
+import { undoneResults } from '../../orders/undone/undone-results';
+import { openToolFromNode } from '../card/open-tool-from-node';
 import { createToolNode } from '../create-tool';
 import { chart, makeBlue, pixelsOf } from '../masked-edit/test-pictures';
 import { openTestTools } from '../test-tools';
@@ -72,6 +74,7 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
   await aMoment();
   // The card stands for what was asked for, and not for what is selected by now.
   draw(0.7, 0.9);
+  nodeById('room')?.scaleX(-1);
   engine.fates.push(makeBlue);
   const again = failed && retryErrorNode(failed);
   await vi.waitFor(() => expect(textsOn(made)).toContain('取消重绘'));
@@ -80,10 +83,19 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
   expect([results().length, engine.calls.length, canvasNodes().some(isErrorNode)]).toEqual([1, 2, false]);
 
   const [result] = results();
+  const [red, green] = (await pixelsOf(mediaNodeSource(result)))(0.75, 0.8);
+  expect([red / 255, green / 255]).toEqual([expect.closeTo(0.8, 1), expect.closeTo(0.25, 1)]);
   expect(await blueAt(mediaNodeSource(result), [0.25, 0.2], [0.75, 0.2], [0.25, 0.8])).toEqual([true, false, false]);
-  expect([...graphStore().edges.values()].find(({ to }) => to === result?.vdId)?.from).toBe(made.vdId);
+  const makers = () =>
+    graphStore()
+      .edgesFor(result?.vdId ?? '')
+      .map(({ from }) => from);
+  expect(makers()).toEqual([made.vdId]);
   await undo();
   expect([results().length, made.vdInlineOps.length]).toEqual([0, 1]);
+  const [undone] = undoneResults();
+  if (undone) await putBackResult(undone);
+  expect([results().length, makers()]).toEqual([1, [made.vdId]]);
 });
 
 test('a card that is deleted before its order is sent buys nothing', async () => {

@@ -3,7 +3,7 @@ import { placeCtx } from '../../canvas/stage/menu/menu';
 import { say } from '../../canvas/stage/say';
 import { wrap } from '../../canvas/stage/stage';
 import type { Point } from '../../canvas/stage/view/view';
-import { type InpaintModelOption, inpaintModelOptions } from '../masked-edit/engines';
+import { type InpaintModelOption, inpaintModelOptions } from '../masked-edit/edit-engines';
 import { type InpaintNode, inpaintModelNow } from './inpaint-card';
 
 const FEATHERS = [0, 3, 5, 8, 12, 18, 24, 32];

@@ -1,5 +1,5 @@
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { refuseIfBusy } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { hasKey, refuseWithoutKey } from '../../generation/controls/ask-for-key';
@@ -7,10 +7,10 @@ import { engineOfRecipe } from '../../generation/recipes/current-recipe';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { runOrders } from '../../orders/runs/run-orders';
 import { isOnPicture } from '../drawing/shapes';
-import type { EditEngine } from '../masked-edit/engines';
-import type { EditRecipe } from '../masked-edit/recipe';
+import type { EditEngine } from '../masked-edit/edit-engines';
+import type { EditRecipe } from '../masked-edit/edit-recipe';
 import { type MaskedEditRequest, maskedEditTask, REPAINTING } from '../masked-edit/run';
-import { saidOfSource, sourceOf } from '../tool-node';
+import { saidOfSource, sourceOf } from '../tool-source';
 import { areaMaskDataURL } from './area-mask';
 import { type InpaintNode, inpaintModelNow } from './inpaint-card';
 

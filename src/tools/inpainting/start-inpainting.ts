@@ -1,10 +1,10 @@
 import { text } from '../../canvas/cards/record-fields';
 import { asRecord } from '../../contract/plain';
 import { registerRetry } from '../../orders/retrying/retry';
-import { startMaskedEdits } from '../masked-edit/prepare';
-import { storedEdit } from '../masked-edit/recipe';
+import { storedEdit } from '../masked-edit/edit-recipe';
+import { startMaskedEdits } from '../masked-edit/prepare-masked-edit';
 import { registerTool, registerToolEditor } from '../tools';
-import { openInpaintEditor } from './editor/open-editor';
+import { openInpaintEditor } from './editor/open-inpaint-editor';
 import { isInpaintNode } from './inpaint-card';
 import { inpaintTool } from './inpaint-tool';
 import { repaintAgain, runInlineInpaint } from './run-inpaint';

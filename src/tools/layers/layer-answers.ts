@@ -2,7 +2,7 @@ import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import type { Point } from '../../canvas/stage/view/view';
 import { registerAnswer } from '../../orders/kept-answers';
 import type { Cost } from '../../orders/log/generation-log';
-import type { Step } from '../../orders/steps';
+import type { Step } from '../../orders/order-steps';
 import { type FoundLayers, layersIn } from '../../providers/requests/layer-answer';
 import { layerGrid } from './layer-grid';
 
@@ -37,7 +37,7 @@ export function startLayerAnswers(): void {
   });
 }
 
-export function describeLayer({ source, at }: ToLayers, label: string, { x, y }: Point = { x: 0, y: 0 }): ImageFields {
+function describeLayer({ source, at }: ToLayers, label: string, { x, y }: Point = { x: 0, y: 0 }): ImageFields {
   return {
     label,
     x: Math.round(at.x + x),

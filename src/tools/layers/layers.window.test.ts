@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { isImageNode } from '../../canvas/kinds/image/image-node';
-import { tellOfSave } from '../../canvas/stage/delivery';
 import { undo } from '../../canvas/stage/history/history';
+import { tellOfSave } from '../../canvas/stage/into-project';
 import { loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
@@ -26,15 +26,15 @@ beforeEach(() => {
   saveConfig('volc', { apiKey: 'any', baseURL: 'https://layers.example/api/v3', model: '' });
 });
 
-/** A service that takes a picture apart into so many layers. */
-function separates(count: number): void {
+/** A service that takes a picture apart into so many layers; one can lie where nobody can fetch it yet. */
+function separates(count: number, late = -1): void {
   engine.fates.push(async () => {
     const pictures = Array.from({ length: count }, (_, place) => ({
       address: pictureURL(60 + place, 60),
       size: { w: 60 + place, h: 60 },
     }));
     const data = pictures.map(({ address, size: { w, h } }, place) => ({
-      b64_json: address,
+      ...(place === late ? { url: 'https://layers.example/late.png' } : { b64_json: address }),
       size: `${w}x${h}`,
       ...(place !== 1 && { name: `家具 ${place}` }),
     }));
@@ -96,6 +96,21 @@ test('a layer that no disk has taken yet waits on a card, and costs nothing more
   const scope = projectScope();
   if (scope) tellOfSave(scope);
   await vi.waitFor(() => expect(engine.kept.size).toBe(0));
+});
+
+test('a layer that comes late has its place between the others', async () => {
+  separates(3, 1);
+  answers['service:picture'] = () => ({ ok: false, msg: '生成图片下载失败：HTTP 404' });
+  const run = runLayerSeparation(await room());
+  await confirm();
+  await run;
+  const [first, third] = layers();
+  if (!first || !third) throw new Error('there are two');
+  expect([layers().length, third.x() - first.x()]).toEqual([2, expect.closeTo(first.width() + 816 + 2 * 36, 0)]);
+  answers['service:picture'] = () => ({ ok: true, picture: { address: pictureURL(61, 60), size: { w: 61, h: 60 } } });
+  const card = canvasNodes().find(isErrorNode);
+  if (card) await retryErrorNode(card);
+  expect([layers().length, canvasNodes().some(isErrorNode), engine.calls.length]).toEqual([3, false, 1]);
 });
 
 test('what the service has refused is asked for again from its card, in the same words', async () => {

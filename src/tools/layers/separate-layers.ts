@@ -1,8 +1,8 @@
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
 import { cardWidth } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { refuseIfBusy } from '../../canvas/stage/node-work/node-work';
 import { refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
@@ -14,7 +14,7 @@ import { seenWorld } from '../../canvas/stage/view/on-screen';
 import { hasKey } from '../../generation/controls/ask-for-key';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { runOrders } from '../../orders/runs/run-orders';
-import { failureWords } from '../../orders/runs/tally';
+import { failureWords, missingWords } from '../../orders/runs/tally';
 import { PROVIDERS } from '../../providers/registry/engines';
 import type { FoundLayers } from '../../providers/requests/layer-answer';
 import { decomposeLayers } from '../../providers/requests/layers';
@@ -89,7 +89,7 @@ export async function runLayerSeparation(node: CanvasNode, again?: Again): Promi
     words: {
       ended(tally, isCancelled) {
         const { length } = tally.made;
-        if (isCancelled) return '已取消图像分层';
+        if (isCancelled) return joined('已取消图像分层', ...missingWords(tally));
         return length ? joined(`图层分解完成：${length} 个图层`, by) : failureWords(tally, '图层分离失败');
       },
       failed: '图层分离失败',

@@ -1,4 +1,4 @@
-import { registerIslandButton } from '../../canvas/editing/island/acts';
+import { registerIslandButton } from '../../canvas/editing/island/island-acts';
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { isRecord } from '../../contract/plain';
 import { registerRetry } from '../../orders/retrying/retry';

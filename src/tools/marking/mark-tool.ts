@@ -12,7 +12,7 @@ import { buttonRow, cardButton } from '../card/buttons';
 import { MARGIN } from '../card/measures';
 import { clearDrawing, type Drawing, dropLastStroke } from '../drawing/drawing';
 import type { DrawOp } from '../drawing/shapes';
-import { sourceOf } from '../tool-node';
+import { sourceOf } from '../tool-source';
 import type { Tool } from '../tools';
 import {
   cameraRecord,

@@ -1,10 +1,10 @@
 import { mediaOutputCacheKey, takeOriginal } from '../../canvas/stage/media/outputs';
 import { canvasOf, loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import type { MadePicture } from '../../canvas/stage/node-kinds';
+import type { MadePicture } from '../../canvas/stage/node-pictures';
 import { asDataURL } from '../../shell/workers/off-screen';
 import { unitOn } from '../card/measures';
-import { paintOps } from '../drawing/painting';
+import { paintOps } from '../drawing/paint-ops';
 import { isOnPicture, ontoCopies } from '../drawing/shapes';
 import type { ToolFields } from '../tool-node';
 import { type MarkedCamera, type Marks, shownCamera } from './cameras';

@@ -7,12 +7,13 @@ import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-grap
 import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { undo } from '../../canvas/stage/history/history';
 import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
 import { loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { colorAt } from '../../canvas/stage/media/test-photographs';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { cardPictures, pictureTransform } from '../../canvas/stage/textures/card-pictures';
@@ -86,6 +87,20 @@ test('what is drawn lies on the picture however that is turned; each shape is an
   await undo();
   await undo();
   expect([card.vdMarkCameras[0]?.ops, canvasNodes()]).toEqual([[], [photo, card]]);
+});
+
+test('others get a second mark, too, when they have looked at the picture with the first one', async () => {
+  const card = await mark(await put('客厅'));
+  const seen = async () => {
+    const picture = await loadDataURLImage(await mediaOutputDataURL(card));
+    return [0.25, 0.75].map((y) => colorAt(picture, 0.5, y));
+  };
+  clickOn(card, '矩形');
+  const draw = (y: number) => hands.drag(pointOnPicture(card, 0.2, y), pointOnPicture(card, 0.8, y + 0.2));
+  draw(0.25);
+  expect(await seen()).toEqual(['r', 'b']);
+  draw(0.75);
+  expect(await seen()).toEqual(['r', 'r']);
 });
 
 test('marks of earlier versions, which were drawn on a cropped picture, stay on what they mark', async () => {

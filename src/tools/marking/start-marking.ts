@@ -10,7 +10,7 @@ import { registerMarkTool } from '../../generation/results/continue-mark';
 import { createToolNode } from '../create-tool';
 import { registerTool, registerToolEditor } from '../tools';
 import { camerasNow, isMarked, isMarkNode, type Marks, markCameraInstruction } from './cameras';
-import { openMarkEditor } from './editor/open-editor';
+import { openMarkEditor } from './editor/open-mark-editor';
 import { markTool } from './mark-tool';
 import { markedImageDataURL } from './marked-picture';
 

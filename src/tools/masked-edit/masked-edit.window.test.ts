@@ -9,7 +9,7 @@ import { retryErrorNode } from '../../orders/retrying/retry';
 import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { asDataURL, emptyCanvas } from '../../shell/workers/off-screen';
-import { startMaskedEdits } from './prepare';
+import { startMaskedEdits } from './prepare-masked-edit';
 import { runMaskedEdit } from './run';
 import { chart, makeBlue, pixelsOf, sentIn } from './test-pictures';
 

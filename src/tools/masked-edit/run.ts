@@ -1,22 +1,23 @@
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { standInFor } from '../../canvas/graph/absent-ends';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import { mediaNodeSizeForOutput, type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import type { Point } from '../../canvas/stage/view/view';
-import type { Placed } from '../../orders/order';
+import type { Placed } from '../../orders/order-record';
 import type { PictureTask } from '../../orders/runs/make-picture';
 import { type PaidRun, runOrders } from '../../orders/runs/run-orders';
-import { failureWords } from '../../orders/runs/tally';
-import { type EditEngine, type EditRoute, editEngine } from './engines';
-import { type MaskedArea, prepareMaskedEdit } from './prepare';
-import type { EditRecipe } from './recipe';
+import { failureWords, missingWords } from '../../orders/runs/tally';
+import { joined } from '../../shell/texts';
+import { type EditEngine, type EditRoute, editEngine } from './edit-engines';
+import type { EditRecipe } from './edit-recipe';
+import { type MaskedArea, prepareMaskedEdit } from './prepare-masked-edit';
 
 /** What is to become of an area of a picture on the canvas. */
 export interface MaskedEditRequest extends Partial<Pick<EditEngine, 'engineId' | 'model'>> {
@@ -79,8 +80,10 @@ export async function runMaskedEdit(request: MaskedEditRequest): Promise<StoredE
     },
   });
   saveStatusText(placed ? '局部重绘完成' : request.signal?.aborted ? '已取消局部重绘' : '局部重绘失败', message);
-  request.signal?.throwIfAborted();
-  if (!placed) throw reason ?? new Error(message);
+  if (!placed) {
+    request.signal?.throwIfAborted();
+    throw reason ?? new Error(message);
+  }
   return { ...placed, name: 'name' in placed ? String(placed.name) : mediaNodeSource(placed.node) };
 }
 
@@ -92,7 +95,7 @@ export const REPAINTING = {
   selects: 'first',
   words: {
     ended(tally, isCancelled) {
-      if (isCancelled) return '已取消局部重绘';
+      if (isCancelled) return joined('已取消局部重绘', ...missingWords(tally));
       // The card keeps these words, and they are still true when the picture has come.
       if (tally.waiting.length) return '重绘结果已付费，自动送到画布';
       return tally.made.length ? '重绘结果已放入画布' : failureWords(tally, '重绘失败');

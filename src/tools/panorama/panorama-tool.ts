@@ -3,10 +3,11 @@ import { SELECT_BLUE } from '../../canvas/stage/constants';
 import { redrawNodes } from '../../canvas/stage/scene/redrawing-nodes';
 import { cardButton } from '../card/buttons';
 import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from '../card/measures';
-import { saidOfSource, sourceOf, type ToolNode } from '../tool-node';
+import type { ToolNode } from '../tool-node';
+import { saidOfSource, sourceOf } from '../tool-source';
 import { type Tool, toolEditor } from '../tools';
+import { renderInlinePanoramaPreview, timesLonger } from './preview/inline-preview';
 import { FRONT, type Look, nearer, pulled } from './preview/look';
-import { renderInlinePanoramaPreview, timesLonger } from './preview/painting';
 import { openPanoramaRepair } from './repair/repair-dialog';
 
 /** Where the user looks in the panorama on a card. It is not stored. */

@@ -10,7 +10,8 @@ import { hands } from '../../canvas/test-hands';
 import { pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import { createToolNode } from '../create-tool';
 import { openTestTools, pointOnPicture } from '../test-tools';
-import { sourceOf, type ToolNode } from '../tool-node';
+import type { ToolNode } from '../tool-node';
+import { sourceOf } from '../tool-source';
 import { openPanorama } from './viewer/open-panorama';
 
 await page.viewport(1200, 800);

@@ -1,8 +1,8 @@
 import './editor-shell.css';
 import { html, type TemplateResult } from 'lit-html';
 import { pictureName } from '../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { askAppConfirm, closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
 import type { Command } from '../../shell/keys/commands';

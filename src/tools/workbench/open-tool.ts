@@ -4,9 +4,9 @@ import { say } from '../../canvas/stage/say';
 import { openHdUpscale } from '../../generation/upscaling/upscale-dialog';
 import { openChat } from '../asking/chat-dialog';
 import { openReversePrompt } from '../asking/reverse-dialog';
-import { openToolFromNode } from '../card/opening';
+import { openToolFromNode } from '../card/open-tool-from-node';
 import { createToolNode } from '../create-tool';
-import { openMarkup } from '../marking/editor/open-editor';
+import { openMarkup } from '../marking/editor/open-mark-editor';
 import { openPanorama } from '../panorama/viewer/open-panorama';
 import { isToolNode } from '../tool-node';
 

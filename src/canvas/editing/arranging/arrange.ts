@@ -1,4 +1,5 @@
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodeById } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { selection } from '../../stage/selection';
@@ -10,7 +11,7 @@ import { spatialSelectionOrder } from '../selection/reading-order';
 import { setSelection } from '../selection/selection';
 import { besideOthers } from './beside-others';
 import { dependencyLayout } from './dependency-layout';
-import { allLinks, pairsOf } from './links';
+import { allLinks, pairsOf } from './feeding-pairs';
 import { moveNodes } from './moving';
 import { type GridPicture, pictureGrid } from './picture-grid';
 

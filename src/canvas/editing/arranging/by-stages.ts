@@ -1,10 +1,11 @@
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodeById } from '../../stage/node-list';
 import { selection } from '../../stage/selection';
 import { fastVisualNodeRect } from '../../stage/view/boxes';
 import { fitView, focusCanvasNode } from '../../stage/view/fitting';
 import { structureCameraAssignments } from '../badges/camera-numbers';
-import { allLinks, type Link, linksByNode, networkOf } from './links';
+import { allLinks, type Link, linksByNode, networkOf } from './feeding-pairs';
 import { moveNodes } from './moving';
 import { type Member, type Stage, stageLayout } from './stage-layout';
 

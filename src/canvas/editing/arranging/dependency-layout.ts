@@ -1,7 +1,7 @@
 import { grouped } from '../../../contract/grouped';
 import type { Point } from '../../stage/view/view';
+import { inRows } from './in-rows';
 import { type GridPicture, type PictureBlock, pictureGrid } from './picture-grid';
-import { inRows } from './rows';
 
 /** Something to be arranged. */
 export interface ArrangedItem extends GridPicture {

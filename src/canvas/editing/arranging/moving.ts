@@ -1,5 +1,5 @@
 import { afterMutation } from '../../stage/after-mutation';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { withoutDrawing } from '../../stage/scene/without-drawing';
 import { layers } from '../../stage/stage';
 import { fastVisualNodeRect } from '../../stage/view/boxes';

@@ -2,7 +2,7 @@ import { grouped } from '../../../contract/grouped';
 import type { Box } from '../../stage/view/boxes';
 import type { Point } from '../../stage/view/view';
 import { columnsFor, inColumns } from './columns';
-import { inRows } from './rows';
+import { inRows } from './in-rows';
 
 export interface GridPicture extends Box {
   id: string;

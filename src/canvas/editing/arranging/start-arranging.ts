@@ -4,7 +4,7 @@ import { registerCommand } from '../../../shell/keys/commands';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { resetCanvasInputState } from '../../stage/input/input';
 import { registerKeyHint } from '../../stage/input/key-hints';
-import { commandEntry, registerCanvasMenu } from '../../stage/menu/offers';
+import { commandEntry, registerCanvasMenu } from '../../stage/menu/menu-offers';
 import { selection } from '../../stage/selection';
 import { alignSelectedNodes, arrangeableNodes, arrangeCanvas, autoLayoutGraph } from './arrange';
 import { arrangePipelineStages } from './by-stages';

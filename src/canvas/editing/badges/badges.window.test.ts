@@ -4,7 +4,7 @@ import { removeEdges } from '../../graph/edge-changes';
 import { connect } from '../../graph/open-graph';
 import { buildImageNode } from '../../kinds/image/image-node';
 import { afterMutation } from '../../stage/after-mutation';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { placedBadges } from '../../stage/scene/badges';
 import { layers, mount } from '../../stage/stage';
 import { putCard } from '../../stage/test-canvas';

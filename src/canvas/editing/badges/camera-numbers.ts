@@ -1,11 +1,11 @@
-import { paintPieces } from '../../cards/painting';
+import { paintPieces } from '../../cards/paint-pieces';
 import { sourcesAt } from '../../graph/connected';
 import { camerasGiven } from '../../graph/given-pictures';
 import { followConnections, graphStore } from '../../graph/open-graph';
 import { followMutations } from '../../stage/after-mutation';
 import { MAX_GENERATOR_CAMERAS, SELECT_BLUE } from '../../stage/constants';
-import type { Badge } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
+import type { Badge } from '../../stage/node-looks';
 import { showNumbers } from './numbers';
 
 /** Whatever shows a generator what to build upon has the number of that camera. */

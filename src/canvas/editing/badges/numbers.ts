@@ -1,4 +1,5 @@
-import type { Badge, CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import type { Badge } from '../../stage/node-looks';
 import { registerBadges } from '../../stage/scene/badges';
 import { redrawNodes } from '../../stage/scene/redrawing-nodes';
 

@@ -1,6 +1,6 @@
-import { paintPieces } from '../../cards/painting';
+import { paintPieces } from '../../cards/paint-pieces';
 import { SELECT_BLUE } from '../../stage/constants';
-import type { Badge } from '../../stage/node-kinds';
+import type { Badge } from '../../stage/node-looks';
 import { followSelection, selection } from '../../stage/selection';
 import { colorWithAlpha } from '../../stage/theme-colors';
 import { showNumbers } from './numbers';

@@ -1,9 +1,9 @@
 import { failureText } from '../../../contract/plain';
 import { inSections } from '../../../shell/list-sections';
 import { createGraphEdge } from '../../graph/edge-changes';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { type MenuEntry, placeCtx } from '../../stage/menu/menu';
-import type { OfferedEntry } from '../../stage/menu/offers';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { OfferedEntry } from '../../stage/menu/menu-offers';
 import { say } from '../../stage/say';
 import { freePlaceAt, toolNodePlacement } from '../../stage/view/free-place';
 import type { Point } from '../../stage/view/view';

@@ -2,7 +2,7 @@ import { graphPortForConnection } from '../../graph/connection-rules';
 import { createGraphEdge } from '../../graph/edge-changes';
 import type { PortSide } from '../../graph/ports/ports';
 import { afterMutation } from '../../stage/after-mutation';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { say } from '../../stage/say';
 import { beginCreationCapture, commitCreationCapture } from '../history/creation';
 

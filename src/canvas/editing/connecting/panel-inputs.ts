@@ -2,7 +2,7 @@ import { failureText } from '../../../contract/plain';
 import { getNodeDef } from '../../graph/core';
 import { connectCanvasImages } from '../../graph/edge-changes';
 import { afterMutation } from '../../stage/after-mutation';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { nodeById } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { isComparableNode } from '../selection/selection';

@@ -1,4 +1,4 @@
-import { registerNodeMenu } from '../../stage/menu/offers';
+import { registerNodeMenu } from '../../stage/menu/menu-offers';
 import { selection } from '../../stage/selection';
 import { showAddNodeMenu, showAddUpstreamNodeMenu } from './add-node-menus';
 import { startConnectionDrag } from './connection-drag';

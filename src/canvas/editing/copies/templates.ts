@@ -2,11 +2,14 @@ import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
 import { randomBase36 } from '../../../contract/ids';
 import { clonePlain, failureText } from '../../../contract/plain';
 import { amount, number } from '../../cards/record-fields';
+import { edgesInto } from '../../graph/connected';
 import { collapsedInternalEdges } from '../../graph/core';
+import { connectMerged } from '../../graph/edge-changes';
 import { graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { afterMutation } from '../../stage/after-mutation';
 import { arriving } from '../../stage/arrivals';
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { nodeKind, picturesOf } from '../../stage/node-kinds';
 import { nodes, rebuildNodeIndex } from '../../stage/node-list';
 import { projectScope } from '../../stage/project-scope';
 import { selection } from '../../stage/selection';
@@ -91,24 +94,28 @@ async function placeTemplate(template: WorkflowTemplate, at: Point | undefined, 
   );
   const newId = (id: unknown) => (typeof id === 'string' && newIds.get(id)) || id;
 
-  const made: { node: CanvasNode; height: number }[] = [];
+  const made: { node: CanvasNode; copied: CanvasNode | undefined; height: number }[] = [];
   for (const [place, original] of template.nodes.entries()) {
     const copy = clonePlain(original);
     const record = nodeKind(copy.type)?.remapIds?.(copy, newId) ?? copy;
     record.id = `tpl${stamp}${place}`;
     record.x = Math.round((number(record.x) ?? 0) + x);
     record.y = Math.round((number(record.y) ?? 0) + y);
-    const node = await instantiateNodeRecord(record, present.get(original.id)?.sceneNode);
+    const copied = present.get(original.id)?.sceneNode;
+    const node = await instantiateNodeRecord(record, copied);
     if (showing !== projectScope()?.showing) return [];
     if (!node) continue;
     addToCapture(capture, node);
-    made.push({ node, height: amount(original.stack) ?? 0 });
+    made.push({ node, copied, height: amount(original.stack) ?? 0 });
   }
 
   const created = made.map(({ node }) => node);
   if (created.length) {
     restoreGraphEdges(copiedEdges(template.edges, newIds, stamp));
-    for (const node of created) nodeKind(node.vdType)?.graph?.copied?.(node);
+    for (const { node, copied } of made) {
+      nodeKind(node.vdType)?.graph?.copied?.(node);
+      if (copied) connectWithMaker(node, copied, newIds);
+    }
     // The copies lie over one another as the originals do.
     raise(made.sort((one, other) => one.height - other.height).map(({ node }) => node));
     setSelection(created, true);
@@ -139,6 +146,14 @@ export async function instantiateNodeRecord(record: NodeRecord, copied?: CanvasN
   } catch (failure) {
     console.warn('[template] 节点实例化失败', record.type, failureText(failure));
     return null;
+  }
+}
+
+/** A copied result is still one of its generator, unless that was copied along: it can be made anew, too. */
+export function connectWithMaker(copy: CanvasNode, original: CanvasNode, along?: ReadonlyMap<string, string>): void {
+  if (!picturesOf(original)?.isMedia) return;
+  for (const { from, port, role } of edgesInto(original)) {
+    if (role === 'result' && !along?.has(from)) connectMerged({ from, to: copy.vdId, port, role });
   }
 }
 

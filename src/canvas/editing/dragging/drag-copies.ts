@@ -1,7 +1,7 @@
 import './dragging.css';
 import { SceneCanvas } from 'konva/lib/Canvas.js';
 import type { StageView } from '../../../contract/canvas-state';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { hideNode, IN_HAND, isHiddenFor, isSeen, showNode } from '../../stage/scene/hiding';
 import { drawNodes } from '../../stage/scene/layer-drawing';
 import { drawnBox } from '../../stage/scene/redrawing-nodes';

@@ -1,8 +1,8 @@
 import { addsToSelection, holdsCtrl } from '../../../shell/keys/pressed';
 import { afterMutation } from '../../stage/after-mutation';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { followClear } from '../../stage/clearing';
 import { claimPress, isDragged, registerGesture, suppressNextStageClick } from '../../stage/input/input';
-import type { CanvasNode } from '../../stage/node-kinds';
 import { projectScope } from '../../stage/project-scope';
 import { emptyHand, moveHand, takeInHand } from '../../stage/scene/hand';
 import { hideNode, IN_HAND, showNode } from '../../stage/scene/hiding';

@@ -1,6 +1,6 @@
 import { disconnect, reconnect, syncGraphStoreNodes } from '../../graph/open-graph';
-import { type Taken, taken, withTaken } from '../../stage/history/places';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { type Taken, taken, withTaken } from '../../stage/history/taken-places';
 import { type NodeEntry, nodes, rebuildNodeIndex } from '../../stage/node-list';
 import {
   clearNodeReferences,

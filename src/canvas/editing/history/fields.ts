@@ -1,7 +1,7 @@
 import { fedBy } from '../../graph/connected';
 import { afterMutation } from '../../stage/after-mutation';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { pushUndoCommand } from '../../stage/history/history';
-import type { CanvasNode } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';
 

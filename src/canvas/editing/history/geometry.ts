@@ -1,5 +1,5 @@
+import type { CanvasNode } from '../../stage/canvas-node';
 import { pushUndoCommand } from '../../stage/history/history';
-import type { CanvasNode } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { projectScope } from '../../stage/project-scope';
 import { emptyHand, takeInHand } from '../../stage/scene/hand';

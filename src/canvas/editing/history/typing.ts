@@ -1,8 +1,8 @@
 import { isTypingField } from '../../../shell/keys/focus';
 import { fedBy } from '../../graph/connected';
 import { afterMutation } from '../../stage/after-mutation';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { type HistoryCommand, isNewestChange, pushUndoCommand } from '../../stage/history/history';
-import type { CanvasNode } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';
 

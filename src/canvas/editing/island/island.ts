@@ -8,7 +8,7 @@ import { walkWithArrows } from '../../../shell/keys/walk-with-arrows';
 import { repeat } from '../../../shell/repeat';
 import { followMutations } from '../../stage/after-mutation';
 import { placeCtx } from '../../stage/menu/menu';
-import { commandEntry } from '../../stage/menu/offers';
+import { commandEntry } from '../../stage/menu/menu-offers';
 import { projectScope } from '../../stage/project-scope';
 import { seenRect } from '../../stage/scene/hand';
 import { followSelection, selection } from '../../stage/selection';
@@ -17,7 +17,7 @@ import { type Box, sharedBox } from '../../stage/view/boxes';
 import { freeArea } from '../../stage/view/free-area';
 import { followView, shownView } from '../../stage/view/view';
 import { isComparableNode } from '../selection/selection';
-import { islandActs } from './acts';
+import { islandActs } from './island-acts';
 
 /** Between the island and what it belongs to, and between it and the edges of its room. */
 const GAP = 10;

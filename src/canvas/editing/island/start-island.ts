@@ -1,7 +1,7 @@
 import { registerCommand } from '../../../shell/keys/commands';
 import { selectedComparePair, swapCompareSelection } from '../selection/selected-media';
-import { registerIslandButton } from './acts';
 import { showIsland } from './island';
+import { registerIslandButton } from './island-acts';
 
 export function startIsland(): void {
   registerCommand({

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setLineStyle } from '../../../shell/settings/line-style';
 import { linksOnCanvas } from '../../graph/edges/links-on-canvas';
-import { SOURCE_LINK } from '../../graph/lineage/links';
+import { SOURCE_LINK } from '../../graph/lineage/lineage-links';
 import { afterMutation } from '../../stage/after-mutation';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { redo, undo } from '../../stage/history/history';
-import { canvasMenu, nodeMenu } from '../../stage/menu/offers';
-import { type CanvasNode, registerNodeKind } from '../../stage/node-kinds';
+import { canvasMenu, nodeMenu } from '../../stage/menu/menu-offers';
+import { registerNodeKind } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { layers } from '../../stage/stage';
 import { putCard } from '../../stage/test-canvas';

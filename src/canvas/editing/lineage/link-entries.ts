@@ -4,9 +4,10 @@ import {
   linksTouching,
   setLinksHidden,
   toggleAllLinksForNode,
-} from '../../graph/lineage/links';
-import type { NodeEntry } from '../../stage/menu/offers';
-import type { CanvasNode, LineageLink } from '../../stage/node-kinds';
+} from '../../graph/lineage/lineage-links';
+import type { CanvasNode } from '../../stage/canvas-node';
+import type { NodeEntry } from '../../stage/menu/menu-offers';
+import type { LineageLink } from '../../stage/node-in-graph';
 
 interface Wording {
   /** What the line is called. */

@@ -1,5 +1,5 @@
 import { linesGloballyHidden } from '../../graph/edges/line-visibility';
-import { registerCanvasMenu, registerNodeMenu } from '../../stage/menu/offers';
+import { registerCanvasMenu, registerNodeMenu } from '../../stage/menu/menu-offers';
 import { setLinesGloballyHidden } from './hiding-lines';
 import { linksEntry } from './link-entries';
 

@@ -1,8 +1,9 @@
 import { randomBase36 } from '../../../contract/ids';
 import { roomWorkedIn } from '../../graph/connected';
 import { afterMutation } from '../../stage/after-mutation';
+import type { CanvasNode } from '../../stage/canvas-node';
 import type { Size } from '../../stage/media/pictures';
-import { type CanvasNode, type NodeKind, nodeKind } from '../../stage/node-kinds';
+import { type NodeKind, nodeKind } from '../../stage/node-kinds';
 import { nodes, rebuildNodeIndex } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { raise } from '../../stage/stacking';

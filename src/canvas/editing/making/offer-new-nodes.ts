@@ -1,8 +1,10 @@
 import Konva from 'konva';
 import { roomWorkedIn } from '../../graph/connected';
 import { graphPortForConnection } from '../../graph/connection-rules';
-import { registerCanvasMenu, registerNodeMenu } from '../../stage/menu/offers';
-import { type CanvasNode, type NodeCreation, type NodeKind, nodeKinds } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { registerCanvasMenu, registerNodeMenu } from '../../stage/menu/menu-offers';
+import type { NodeCreation } from '../../stage/node-creation';
+import { type NodeKind, nodeKinds } from '../../stage/node-kinds';
 import { requireProject } from '../../stage/project-scope';
 import { selection } from '../../stage/selection';
 import { currentRoom } from '../../stage/state-sections';

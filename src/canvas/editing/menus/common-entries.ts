@@ -1,7 +1,7 @@
 import { runCommand } from '../../../shell/keys/commands';
 import { standInFor } from '../../graph/absent-ends';
-import type { NodeEntry } from '../../stage/menu/offers';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import type { NodeEntry } from '../../stage/menu/menu-offers';
 import { nodeById } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { focusCanvasNode } from '../../stage/view/fitting';

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import { hideCtx, placeCtx } from '../../stage/menu/menu';
-import { registerCanvasMenu, registerNodeMenu } from '../../stage/menu/offers';
+import { registerCanvasMenu, registerNodeMenu } from '../../stage/menu/menu-offers';
 import { nodes } from '../../stage/node-list';
 import { selection } from '../../stage/selection';
 import { layers } from '../../stage/stage';

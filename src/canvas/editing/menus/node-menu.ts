@@ -1,6 +1,6 @@
+import type { CanvasNode } from '../../stage/canvas-node';
 import { placeCtx } from '../../stage/menu/menu';
-import { nodeMenu } from '../../stage/menu/offers';
-import type { CanvasNode } from '../../stage/node-kinds';
+import { nodeMenu } from '../../stage/menu/menu-offers';
 import { selection } from '../../stage/selection';
 import { addNodeEntry } from '../connecting/add-node-menus';
 import { select } from '../selection/selection';

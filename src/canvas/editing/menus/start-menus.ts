@@ -2,7 +2,7 @@ import { clamp } from '../../../contract/numbers';
 import { registerCommand } from '../../../shell/keys/commands';
 import { followRightClicks } from '../../stage/input/input';
 import { placeCtx } from '../../stage/menu/menu';
-import { canvasMenu } from '../../stage/menu/offers';
+import { canvasMenu } from '../../stage/menu/menu-offers';
 import { selection } from '../../stage/selection';
 import { wrap } from '../../stage/stage';
 import { clientToWorld } from '../../stage/view/view';

@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 
 /** A node's panel on the page. */
 export interface OpenPanel {

@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { panelsWorld } from '../../stage/view/panels-world';
 import { persistentNodePanels } from './open-panels';
 

@@ -1,8 +1,9 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { buildCard, type Card } from '../../cards/card';
 import { type Piece, SOFT_BLUE } from '../../cards/pieces';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { SELECT_BLUE } from '../../stage/constants';
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import { nodeKind } from '../../stage/node-kinds';
 import { AS_PANEL, hideNode } from '../../stage/scene/hiding';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';
 import { cardShape } from '../selection/card-on-stage';

@@ -1,6 +1,6 @@
 import { portLook } from '../../graph/ports/port-drawing';
 import { type PortSide, portSize, sidesOf } from '../../graph/ports/ports';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { zoom } from '../../stage/view/view';
 import type { OpenPanel } from './open-panels';
 

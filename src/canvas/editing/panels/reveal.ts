@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { seenRect } from '../../stage/scene/hand';
 import { isWithin } from '../../stage/view/boxes';
 import { fitToNodes, focusCanvasNode } from '../../stage/view/fitting';

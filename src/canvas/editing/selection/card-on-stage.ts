@@ -1,6 +1,8 @@
 import Konva from 'konva';
 import { KIND_TRAITS } from '../../cards/kind-traits';
-import { type CanvasNode, type GlowStyle, nodeKind } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { nodeKind } from '../../stage/node-kinds';
+import type { GlowStyle } from '../../stage/node-looks';
 import { enlargement } from '../../stage/scene/card-drawing';
 
 /** A node's card as it lies on the stage, in pixels. Its middle, its turn and its size tell all: it has no upper side. */

@@ -1,5 +1,7 @@
 import { joined } from '../../../shell/texts';
-import { type CanvasNode, type NodeDescription, nodeKind } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { nodeKind } from '../../stage/node-kinds';
+import type { NodeDescription } from '../../stage/node-looks';
 
 /** What a node is, in words; with `full`, all that is known of it. Empty for no node. */
 export function describeNode(node: CanvasNode | null | undefined, full = false): string {

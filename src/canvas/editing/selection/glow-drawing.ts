@@ -1,5 +1,5 @@
 import { SELECT_BLUE } from '../../stage/constants';
-import type { GlowStyle } from '../../stage/node-kinds';
+import type { GlowStyle } from '../../stage/node-looks';
 import { colorWithAlpha } from '../../stage/theme-colors';
 import type { Box } from '../../stage/view/boxes';
 import type { CardOnStage } from './card-on-stage';

@@ -1,7 +1,7 @@
 import './selection.css';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { followClear } from '../../stage/clearing';
 import { MULTI_GLOW_THRESHOLD } from '../../stage/constants';
-import type { CanvasNode } from '../../stage/node-kinds';
 import { isSeen } from '../../stage/scene/hiding';
 import { selection } from '../../stage/selection';
 import { followLostDrawing, followStageSize, layers, screenRatio } from '../../stage/stage';

@@ -1,5 +1,6 @@
 import { cardOutline } from '../../cards/shell';
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes } from '../../stage/node-list';
 import { refreshParts } from '../../stage/scene/redrawing';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';

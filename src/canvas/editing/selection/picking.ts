@@ -1,6 +1,7 @@
 import { addsToSelection } from '../../../shell/keys/pressed';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { followClicks } from '../../stage/input/input';
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import { nodeKind } from '../../stage/node-kinds';
 import { stage } from '../../stage/stage';
 import { select, toggleNodeSelection } from './selection';
 

@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { type Box, fastVisualNodeRect } from '../../stage/view/boxes';
 
 /** Boxes whose tops differ by no more than this stand in one row, however low they are. */

@@ -1,5 +1,5 @@
 import { graphStore } from '../../graph/open-graph';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { nodeById, nodes } from '../../stage/node-list';
 import { projectScope } from '../../stage/project-scope';
 import { hasTexture, pixelsOfQuality } from '../../stage/textures/qualities';

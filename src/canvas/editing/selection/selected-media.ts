@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { say } from '../../stage/say';
 import { selection } from '../../stage/selection';
 import { isComparableNode, setSelection } from './selection';

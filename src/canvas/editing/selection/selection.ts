@@ -1,5 +1,6 @@
 import { asRecord } from '../../../contract/plain';
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { nodeKind } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';
 import { changeSelection, selection } from '../../stage/selection';

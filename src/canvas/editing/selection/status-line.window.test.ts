@@ -4,7 +4,7 @@ import { imageKind } from '../../kinds/image/image-kind';
 import { buildImageNode } from '../../kinds/image/image-node';
 import { buildNoteGroup } from '../../kinds/note/note-kind';
 import { afterMutation } from '../../stage/after-mutation';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { putCard } from '../../stage/test-canvas';
 import { mouse } from '../../stage/test-mouse';
 import { showTexture } from '../../stage/textures/applying';

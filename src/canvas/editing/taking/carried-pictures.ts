@@ -1,5 +1,5 @@
 import './carried-pictures.css';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { nodeById } from '../../stage/node-list';
 
 /** What the browser is told of pictures of the canvas that are dragged from beside it: their ids. */

@@ -1,5 +1,7 @@
 import { failureText } from '../../../contract/plain';
-import { type CanvasNode, type GivenPictures, nodeKind } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import type { GivenPictures } from '../../stage/node-creation';
+import { nodeKind } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { nodeAtClientPoint } from '../../stage/scene/hit-testing';

@@ -3,7 +3,7 @@ import { request } from '../../../desktop/seam';
 import { say } from '../../stage/say';
 
 /** Where what is being edited for a node lies until the node has it: beside the canvas, in the node's own project. */
-export interface DraftFile {
+interface DraftFile {
   /** Null when there is none that can be read. */
   read(): Promise<string | null>;
   /** Null takes it away. */

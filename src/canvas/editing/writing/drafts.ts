@@ -1,23 +1,29 @@
-import { parseJSON } from '../../../contract/plain';
+import { clonePlain, isRecord, parseJSON } from '../../../contract/plain';
 import { guarded } from '../../../shell/guarded';
 import { registerCanvasSaver } from '../../../shell/lasting-work';
-import { followSaves } from '../../stage/delivery';
-import type { CanvasNode } from '../../stage/node-kinds';
+import { followMutations } from '../../stage/after-mutation';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { followSaves } from '../../stage/into-project';
 import { nodeIndex } from '../../stage/node-list';
 import { type ProjectScope, requireProject } from '../../stage/project-scope';
 import { say } from '../../stage/say';
-import { type DraftFile, draftFile } from './draft-file';
+import { draftFile } from './draft-file';
 import { askToGoOn, askToKeep } from './draft-questions';
+import { isSame, type Merge, merged } from './merged';
 
 /** An editor in which the user works for long, on a copy of what a node holds. */
-interface LargeEditor {
+interface LargeEditor<Content> {
   /** All that is being edited, as it is now: plain, with pictures by the names of their files. */
-  content(): unknown;
-  /** What the node holds of it now. Without it, that is what the editor was opened with. */
-  held?(): unknown;
-  /** Goes on with the content that an earlier session has left. As in any file, another version can have written it. */
-  resume(content: unknown): void;
-  /** Writes the content onto the node, which is found by its id, as one undo step. */
+  content(): Content;
+  /** What the node holds of it now. As long as the user changes nothing, the editor has the same. */
+  held(): Content;
+  /** What a file says of such content: another version can have written it. */
+  read(stored: unknown): Content;
+  /** Goes on with this content: something has come for the node, or an earlier session has left it. */
+  take(content: Content): void;
+  /** How that comes together with the user's changes, where fields and items are not enough. */
+  merge?: Merge<Content>;
+  /** Writes what the user has changed onto the node, which is found by its id, as one undo step. */
   save(): void;
   /** Takes the editor off the page. */
   close(): void;
@@ -58,10 +64,11 @@ export function startDrafts(): void {
 }
 
 /**
- * Opens an editor for a node, and keeps on the disk what is being edited there until the node has it. After a crash, the
- * editor offers it again as it opens. One that is open for the node already stays.
+ * Opens an editor for a node. What comes for the node meanwhile, from a generator, a model or another computer, comes into the
+ * editor, too, and the user's changes stay. These are kept on the disk until the node has them: after a crash, the editor
+ * offers them again as it opens. One that is open for the node already stays.
  */
-export function keepDraft({ vdId: id }: CanvasNode, open: (draft: Draft) => LargeEditor): void {
+export function keepDraft<Content>({ vdId: id }: CanvasNode, open: (draft: Draft) => LargeEditor<Content>): void {
   const scope = requireProject();
   if (!scope || drafts.has(id)) return;
   const closing = new AbortController();
@@ -71,6 +78,7 @@ export function keepDraft({ vdId: id }: CanvasNode, open: (draft: Draft) => Larg
   const close = () => {
     drafts.delete(id);
     closing.abort();
+    unfollow();
     editor.close();
   };
   const save = () => {
@@ -94,39 +102,50 @@ export function keepDraft({ vdId: id }: CanvasNode, open: (draft: Draft) => Larg
   const changed = everySoOften(() => keep(), closed);
   const editor = open({ changed, save, leave: () => void guarded(leave) });
 
-  const text = () => JSON.stringify(editor.content());
-  const before = text();
-  const isChanged = () => text() !== (editor.held ? JSON.stringify(editor.held()) : before);
+  const { merge = merged } = editor;
+  /** What the node held when the editor has last taken that over. */
+  let before = clonePlain(editor.held());
+  const isChanged = () => !isSame(editor.content(), editor.held());
+  const unfollow = followMutations('overlays', () => {
+    const held = editor.held();
+    if (!nodeIndex.has(id) || isSame(held, before)) return;
+    const mine = editor.content();
+    let isClash = false;
+    const next = merge(before, mine, held, () => {
+      isClash = true;
+    });
+    if (isClash) say('这里改过的内容，别处也改了。保存后以这里的为准，撤销可找回别处的', true);
+    before = clonePlain(held);
+    if (!isSame(next, mine)) editor.take(next);
+    void changed();
+  });
   drafts.set(id, { scope, isChanged, save });
+
+  /** Answers whether the file is free for what is being edited now. */
+  const offerEarlier = async () => {
+    const left = parseJSON(await file.read());
+    if (!isRecord(left)) return true;
+    // Earlier versions have kept what was edited, and not what the node held before.
+    const { before: start = editor.content(), content = left } = left;
+    const goOn = () => merge(editor.read(start), editor.read(content), editor.content());
+    // The node has it already when a crash has come between its save and the end of the draft.
+    const isOnNode = isSame(goOn(), editor.content());
+    const answer = isOnNode ? 'drop' : closed.aborted ? null : await askToGoOn(closed);
+    if (answer === 'drop') await file.write(null);
+    if (answer === 'go on') editor.take(goOn());
+    return answer !== null;
+  };
   // Nothing takes the place of what an earlier session has left before the user has decided about that.
-  const isFree = offerEarlier(file, editor, before, closed);
+  const isFree = offerEarlier();
   const write = async (kept: string | null) => {
     if (await isFree) await file.write(kept);
   };
-  const keep = () => write(isChanged() ? text() : null);
+  const keep = () => write(isChanged() ? JSON.stringify({ before, content: editor.content() }) : null);
   const leaveWithProject = () => {
     void keep();
     close();
   };
   scope.showing.addEventListener('abort', leaveWithProject, { signal: closed });
-}
-
-/** Answers whether the file is free for what is being edited now. */
-async function offerEarlier(
-  file: DraftFile,
-  editor: LargeEditor,
-  before: string,
-  closed: AbortSignal,
-): Promise<boolean> {
-  const earlier = await file.read();
-  const content = parseJSON(earlier);
-  if (content === null) return true;
-  // The node has it already when a crash has come between its save and the end of the draft.
-  const isOnNode = earlier === before;
-  const answer = isOnNode ? 'drop' : closed.aborted ? null : await askToGoOn(closed);
-  if (answer === 'drop') await file.write(null);
-  if (answer === 'go on') editor.resume(content);
-  return answer !== null;
 }
 
 /** Answers the function that has `run` follow, never twice at once: after each letter would be too often. */

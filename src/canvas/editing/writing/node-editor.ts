@@ -5,7 +5,7 @@ import type { Command } from '../../../shell/keys/commands';
 import { openLayer } from '../../../shell/keys/layers';
 import { registerCanvasSaver } from '../../../shell/lasting-work';
 import { followMutations, saveSoon } from '../../stage/after-mutation';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { nodeIndex } from '../../stage/node-list';
 import { projectScope } from '../../stage/project-scope';
 import { seenRect } from '../../stage/scene/hand';

@@ -1,5 +1,5 @@
 import type { EdgeRecord } from '../../../contract/canvas-state';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { canvasNodes, nodeById, nodes } from '../../stage/node-list';
 import { seenRect } from '../../stage/scene/hand';
 import { AS_PANEL, isHiddenFor, isSeen } from '../../stage/scene/hiding';

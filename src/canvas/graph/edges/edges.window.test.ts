@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { clearScene } from '../../stage/clearing';
 import { placeholderPicture } from '../../stage/media/pictures';
-import { type CanvasNode, registerNodeKind } from '../../stage/node-kinds';
+import { registerNodeKind } from '../../stage/node-kinds';
 import { emptyHand, moveHand, takeInHand } from '../../stage/scene/hand';
 import { syncScene } from '../../stage/scene/scene-runtime';
 import { changeSelection } from '../../stage/selection';

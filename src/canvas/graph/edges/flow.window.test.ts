@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { clearScene } from '../../stage/clearing';
-import type { CanvasNode } from '../../stage/node-kinds';
 import { beginNodeWork } from '../../stage/node-work/node-work';
 import { changeProject } from '../../stage/project-scope';
 import { emptyHand, takeInHand } from '../../stage/scene/hand';

@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { nodeById } from '../../stage/node-list';
 import { seenRect } from '../../stage/scene/hand';
 import { redrawParts } from '../../stage/scene/redrawing';

@@ -1,7 +1,8 @@
 import { clamp } from '../../../contract/numbers';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { PORT_SCREEN_H, PORT_SCREEN_W } from '../../stage/constants';
 import type { Size } from '../../stage/media/pictures';
-import { type CanvasNode, nodeFromTarget } from '../../stage/node-kinds';
+import { nodeFromTarget } from '../../stage/node-kinds';
 import { nodesInHand, seenRect } from '../../stage/scene/hand';
 import { AS_PANEL, isHiddenFor, isSeen } from '../../stage/scene/hiding';
 import { childrenInView } from '../../stage/scene/scene-runtime';

@@ -15,7 +15,7 @@ import { selection } from '../../stage/selection';
 import { raise } from '../../stage/stacking';
 import { fastVisualNodeRect, sharedBox } from '../../stage/view/boxes';
 import { moveIntoView } from '../../stage/view/fitting';
-import { exchangeSide, pushExchange } from './exchange';
+import { exchangeSide, pushExchange } from './exchange-members';
 import { expandCollapsedCard } from './expand';
 import { findFreeWorldSpot } from './free-spot';
 import { rebuildCollapsedNode } from './group-card';

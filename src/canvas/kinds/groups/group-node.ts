@@ -5,13 +5,16 @@ import { number, text } from '../../cards/record-fields';
 import type { WorkflowTemplate } from '../../editing/copies/templates';
 import { collapsedBoundaryEdges, collapsedProxyEdges, collapsedRestoreEdges } from '../../graph/core';
 import { hasPicture, picturesGiven } from '../../graph/given-pictures';
+import { isMediaConnectionSource } from '../../graph/node-ports';
 import { graphStore } from '../../graph/open-graph';
-import { taken, withTaken } from '../../stage/history/places';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { taken, withTaken } from '../../stage/history/taken-places';
 import type { MediaTransform } from '../../stage/media/pictures';
 import { mediaNodeSource } from '../../stage/media/sources';
 import { recallNode } from '../../stage/merged-nodes';
-import { type CanvasNode, nodeKind, type RecordedPicture } from '../../stage/node-kinds';
+import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex } from '../../stage/node-list';
+import type { RecordedPicture } from '../../stage/node-pictures';
 import type { Point } from '../../stage/view/view';
 
 /** An edge that a card keeps, with its place among the inputs of its target: there, the first one can count for more. */
@@ -114,7 +117,8 @@ export const MERGED_NODES = {
  */
 export function lastMembers(card: GroupNode): CanvasNode[] {
   const used = new Set(card.vdCollapsedTemplate.edges.map(({ from }) => from));
-  const last = recalledMembers(card).filter((node) => !used.has(node.vdId) && picturesGiven(node).some(hasPicture));
+  const isLast = (node: CanvasNode) => isMediaConnectionSource(node) && !used.has(node.vdId);
+  const last = recalledMembers(card).filter((node) => isLast(node) && picturesGiven(node).some(hasPicture));
   const isShown = (node: CanvasNode) => mediaNodeSource(node) === card.vdCollapsedThumb;
   return [...last.filter(isShown), ...last.filter((node) => !isShown(node))];
 }

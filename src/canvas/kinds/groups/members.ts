@@ -1,6 +1,7 @@
-import { allLinks, networkOf } from '../../editing/arranging/links';
+import { allLinks, networkOf } from '../../editing/arranging/feeding-pairs';
 import { isComparableNode } from '../../editing/selection/selection';
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { nodeKind } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 
 const grouping = (node: CanvasNode | undefined) => node && nodeKind(node.vdType)?.grouping;

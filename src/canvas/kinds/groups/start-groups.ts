@@ -4,7 +4,7 @@ import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { deleteEntry } from '../../editing/menus/common-entries';
 import { registerAbsentEnds } from '../../graph/absent-ends';
 import { registerKeyHint } from '../../stage/input/key-hints';
-import { registerNodeMenu } from '../../stage/menu/offers';
+import { registerNodeMenu } from '../../stage/menu/menu-offers';
 import { registerMergedNodes } from '../../stage/merged-nodes';
 import { registerNodeKind } from '../../stage/node-kinds';
 import { toggleCollapseSelection } from './collapse';

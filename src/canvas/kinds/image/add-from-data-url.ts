@@ -1,5 +1,5 @@
 import { select } from '../../editing/selection/selection';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { type ProjectScope, projectScope } from '../../stage/project-scope';
 import { say } from '../../stage/say';
 import { type AddedImage, addImage } from './add-image';

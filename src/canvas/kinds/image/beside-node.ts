@@ -1,5 +1,5 @@
 import { standInFor } from '../../graph/absent-ends';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { nodeById } from '../../stage/node-list';
 import type { ProjectScope } from '../../stage/project-scope';
 import { fastVisualNodeRect } from '../../stage/view/boxes';

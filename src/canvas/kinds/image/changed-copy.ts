@@ -3,8 +3,8 @@ import { lasting } from '../../../shell/lasting-work';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../editing/history/creation';
 import { select } from '../../editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../editing/selection/untouched';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { NODE_CARD_H } from '../../stage/constants';
-import type { CanvasNode } from '../../stage/node-kinds';
 import { beginNodeWork, type OngoingWork } from '../../stage/node-work/node-work';
 import { newCount, outcomeOf, type WorkOutcome } from '../../stage/node-work/work-outcome';
 import type { ProjectScope } from '../../stage/project-scope';
@@ -23,6 +23,7 @@ interface ChangedCopy {
   /** What whoever else wants to work for the node is told meanwhile. */
   busy: string;
   label: string;
+  /** What has made it, as its record names that. */
   toolKind: string;
   /** What the user is told when it has come. */
   made: string;

@@ -2,11 +2,11 @@ import { asFileName } from '../../../contract/file-names';
 import { answered } from '../../../contract/outcome';
 import { failureText } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { originalOutputDataURL } from '../../stage/media/outputs';
 import { canvasOf, isStoredPicture, loadImageElement } from '../../stage/media/pictures';
 import { getImageRuntime } from '../../stage/media/runtimes';
 import { mediaNodeSource } from '../../stage/media/sources';
-import type { CanvasNode } from '../../stage/node-kinds';
 import { projectScope } from '../../stage/project-scope';
 import { say } from '../../stage/say';
 

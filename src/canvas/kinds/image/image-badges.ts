@@ -1,9 +1,10 @@
 import { clonePlain } from '../../../contract/plain';
 import { glyphPath } from '../../../shell/icons';
-import { paintPieces } from '../../cards/painting';
+import { paintPieces } from '../../cards/paint-pieces';
 import { colorOf } from '../../cards/tones';
 import { typeset } from '../../cards/typesetting';
-import type { Badge, CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import type { Badge } from '../../stage/node-looks';
 import { placedBadges } from '../../stage/scene/badges';
 import { type ImageNode, isImageNode } from './image-node';
 import type { UpscaleMetadata } from './upscale-metadata';

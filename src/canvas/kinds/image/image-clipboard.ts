@@ -3,15 +3,16 @@ import { clonePlain, failureText } from '../../../contract/plain';
 import type { ClipboardContent } from '../../../contract/requests';
 import { request } from '../../../desktop/seam';
 import { text } from '../../cards/record-fields';
-import { instantiateNodeRecord } from '../../editing/copies/templates';
+import { connectWithMaker, instantiateNodeRecord } from '../../editing/copies/templates';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../editing/history/creation';
 import { setSelection } from '../../editing/selection/selection';
 import { afterMutation } from '../../stage/after-mutation';
 import { arriving } from '../../stage/arrivals';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { originalOutputDataURL } from '../../stage/media/outputs';
 import { isStoredPicture } from '../../stage/media/pictures';
 import { rememberThumbs } from '../../stage/media/runtimes';
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import { nodeKind } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { type ProjectScope, projectScope, requireProject } from '../../stage/project-scope';
 import { say } from '../../stage/say';
@@ -167,6 +168,7 @@ async function paste({ record: original, from }: CopiedImage, scope: ProjectScop
   const present = isAtHome ? nodeById(original.id) : undefined;
   const node = scope.isOpen() && (await instantiateNodeRecord(record, present));
   if (!node) throw new Error('图片无法读取');
+  if (present) connectWithMaker(node, present);
   return node;
 }
 

@@ -1,7 +1,7 @@
 import { aliasOf } from '../../../providers/registry/model-names';
 import { joined } from '../../../shell/texts';
 import { mediaNodeSizeForOutput } from '../../stage/media/outputs';
-import type { NodeDescription } from '../../stage/node-kinds';
+import type { NodeDescription } from '../../stage/node-looks';
 import { type ImageNode, pictureName } from './image-node';
 import { enlargedBy, upscaleSummary } from './upscale-texts';
 

@@ -1,9 +1,9 @@
 import { clonePlain } from '../../../contract/plain';
 import { activeMediaNode } from '../../editing/selection/selected-media';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../stage/media/outputs';
 import { cardPreviewDataURL, displayThumbDataURL } from '../../stage/media/previews';
 import { mediaNodeSource } from '../../stage/media/sources';
-import type { CanvasNode } from '../../stage/node-kinds';
 import { currentRoom } from '../../stage/state-sections';
 import { isImageNode, pictureName } from './image-node';
 import type { UpscaleMetadata } from './upscale-metadata';

@@ -2,8 +2,9 @@ import { html } from 'lit-html';
 import { logBoot } from '../../../shell/boot-log';
 import { changeFields } from '../../editing/history/fields';
 import { openNodeEditor } from '../../editing/writing/node-editor';
-import { registerNodeMenu } from '../../stage/menu/offers';
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
+import { registerNodeMenu } from '../../stage/menu/menu-offers';
+import { nodeKind } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { type ImageNode, isImageNode, pictureName } from './image-node';
 

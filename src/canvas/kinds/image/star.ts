@@ -1,6 +1,6 @@
 import { registerCommand } from '../../../shell/keys/commands';
 import { changeFields } from '../../editing/history/fields';
-import { registerIslandButton } from '../../editing/island/acts';
+import { registerIslandButton } from '../../editing/island/island-acts';
 import { activeMediaNode } from '../../editing/selection/selected-media';
 import { isImageNode } from './image-node';
 

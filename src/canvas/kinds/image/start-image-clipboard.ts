@@ -3,7 +3,7 @@ import { onEnter } from '../../../shell/entering';
 import { registerCommand } from '../../../shell/keys/commands';
 import { keyCaps } from '../../../shell/keys/key-text';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
-import { registerCanvasMenu } from '../../stage/menu/offers';
+import { registerCanvasMenu } from '../../stage/menu/menu-offers';
 import {
   copySelectedImages,
   forgetCopies,

@@ -1,8 +1,9 @@
 import { failureText } from '../../../contract/plain';
 import { afterMutation } from '../../stage/after-mutation';
+import type { CanvasNode } from '../../stage/canvas-node';
 import { isOnTheWeb } from '../../stage/media/pictures';
 import { mediaNodeSource } from '../../stage/media/sources';
-import { type CanvasNode, picturesOf } from '../../stage/node-kinds';
+import { picturesOf } from '../../stage/node-kinds';
 import { canvasNodes, nodes } from '../../stage/node-list';
 import { type ProjectScope, projectScope } from '../../stage/project-scope';
 import { say } from '../../stage/say';

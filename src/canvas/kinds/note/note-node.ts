@@ -1,6 +1,6 @@
 import type { Card } from '../../cards/card';
 import { filled } from '../../cards/record-fields';
-import type { CanvasNode } from '../../stage/node-kinds';
+import type { CanvasNode } from '../../stage/canvas-node';
 
 /** What a note can be, in the order of the tabs on its card. */
 export const NOTE_KINDS = { record: '记录', todo: '待办', feedback: '客户反馈' } as const;

@@ -1,6 +1,6 @@
 import { deleteEntry, sourceEntry } from '../../editing/menus/common-entries';
 import { select } from '../../editing/selection/selection';
-import { type NodeEntry, registerCanvasMenu, registerNodeMenu } from '../../stage/menu/offers';
+import { type NodeEntry, registerCanvasMenu, registerNodeMenu } from '../../stage/menu/menu-offers';
 import { registerNodeKind } from '../../stage/node-kinds';
 import { addNote, addNoteAtCenter } from './add-note';
 import { switchNoteStatus, tickTask } from './note-changes';

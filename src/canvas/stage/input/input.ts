@@ -1,8 +1,9 @@
 import type Konva from 'konva';
 import { followersOf } from '../../../contract/followers';
 import { isEditableActiveElement } from '../../../shell/keys/focus';
+import type { CanvasNode } from '../canvas-node';
 import { DRAG_THRESHOLD } from '../constants';
-import { type CanvasNode, nodeFromTarget } from '../node-kinds';
+import { nodeFromTarget } from '../node-kinds';
 import { ensureStageSize, layers, mount, stage, wrap } from '../stage';
 import { clientToWorld, type Point } from '../view/view';
 

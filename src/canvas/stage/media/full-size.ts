@@ -1,7 +1,7 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
 import { request } from '../../../desktop/seam';
 import { projectScope } from '../project-scope';
-import { loadReduced } from './decoding/aside';
+import { loadReduced } from './decoding/decode-aside';
 import { isStoredPicture, pictureAddress, type Size } from './pictures';
 
 const SMALLEST: ThumbTier = 32;

@@ -1,6 +1,6 @@
 import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
 import { asDataURL } from '../../../shell/workers/off-screen';
-import { decodeAside } from './decoding/aside';
+import { decodeAside } from './decoding/decode-aside';
 import { decodeInlineThumb } from './decoding/inline-thumbs';
 import { oneOriginalAtATime } from './decoding/original-turns';
 import { createPictureWorker } from './decoding/worker-client';

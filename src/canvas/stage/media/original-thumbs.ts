@@ -1,5 +1,5 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
-import { decodeAside } from './decoding/aside';
+import { decodeAside } from './decoding/decode-aside';
 import { originalsTurn, PHOTOGRAPHS_AT_ONCE } from './decoding/original-turns';
 import { encodeThumbs } from './decoding/resizing';
 import { withSpareWorker } from './decoding/spare-worker';

@@ -1,7 +1,8 @@
 import Konva from 'konva';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { CanvasNode } from '../canvas-node';
 import { clearScene } from '../clearing';
-import { type CanvasNode, registerNodeKind } from '../node-kinds';
+import { registerNodeKind } from '../node-kinds';
 import { changeProject } from '../project-scope';
 import { layers } from '../stage';
 import { openTestCanvas } from '../test-canvas';

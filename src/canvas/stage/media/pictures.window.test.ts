@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { loadReduced } from './decoding/aside';
+import { loadReduced } from './decoding/decode-aside';
 import { displayCopy, loadDataURLImage, loadImageElement, pictureAddress, pictureSize } from './pictures';
 import { dataURLOf, photographFile } from './test-photographs';
 

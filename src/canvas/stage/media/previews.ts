@@ -1,5 +1,6 @@
 import Konva from 'konva';
-import { type CanvasNode, nodeKind } from '../node-kinds';
+import type { CanvasNode } from '../canvas-node';
+import { nodeKind } from '../node-kinds';
 import { bake } from './decoding/baking';
 import { isPicture, type Picture, pictureSize } from './pictures';
 import { getSourcePreviewImage } from './runtimes';

@@ -1,7 +1,7 @@
 import type { PictureThumbs, StoredThumb, ThumbIndex, ThumbTier } from '../../../contract/canvas-state';
 import { request } from '../../../desktop/seam';
 import { projectScope } from '../project-scope';
-import { loadReduced } from './decoding/aside';
+import { loadReduced } from './decoding/decode-aside';
 import { createImageRuntime, type ImageRuntime } from './image-runtime';
 import { isStoredPicture, type Picture, pictureAddress } from './pictures';
 import type { ThumbAnswer } from './runtime-options';

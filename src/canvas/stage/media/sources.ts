@@ -1,5 +1,6 @@
 import { wholeTurn } from '../../../contract/turned';
-import { type CanvasNode, picturesOf } from '../node-kinds';
+import type { CanvasNode } from '../canvas-node';
+import { picturesOf } from '../node-kinds';
 import type { MediaTransform } from './pictures';
 
 type Node = CanvasNode | null | undefined;

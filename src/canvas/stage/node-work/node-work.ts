@@ -1,5 +1,6 @@
 import { followersOf } from '../../../contract/followers';
-import { type CanvasNode, nodeKind } from '../node-kinds';
+import type { CanvasNode } from '../canvas-node';
+import { nodeKind } from '../node-kinds';
 import { nodeById, nodeIndex } from '../node-list';
 import { type ProjectScope, projectScope } from '../project-scope';
 import { say } from '../say';

@@ -1,5 +1,7 @@
+import type { CanvasNode } from '../canvas-node';
 import { NODE_SHELL_RADIUS } from '../constants';
-import { type Badge, type CanvasNode, nodeKind } from '../node-kinds';
+import { nodeKind } from '../node-kinds';
+import type { Badge } from '../node-looks';
 import { stage } from '../stage';
 import { type Box, fastVisualNodeRect, lyingHeight } from '../view/boxes';
 

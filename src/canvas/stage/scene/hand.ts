@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../node-kinds';
+import type { CanvasNode } from '../canvas-node';
 import { type Box, fastVisualNodeRect } from '../view/boxes';
 import { type Point, rafSync } from '../view/view';
 import { redrawAround } from './redrawing-nodes';

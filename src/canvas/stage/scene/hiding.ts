@@ -1,5 +1,5 @@
 import type Konva from 'konva';
-import type { CanvasNode } from '../node-kinds';
+import type { CanvasNode } from '../canvas-node';
 
 /** The user moves a copy of the node: it is seen all the same, only elsewhere. */
 export const IN_HAND = 'in the hand';

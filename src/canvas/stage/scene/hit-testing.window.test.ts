@@ -1,7 +1,7 @@
 import Konva from 'konva';
 import { beforeEach, expect, test } from 'vitest';
+import type { CanvasNode } from '../canvas-node';
 import { clearScene } from '../clearing';
-import type { CanvasNode } from '../node-kinds';
 import { nodes } from '../node-list';
 import { changeSelection } from '../selection';
 import { layers, stage, transformer } from '../stage';

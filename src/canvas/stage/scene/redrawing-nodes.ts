@@ -1,5 +1,5 @@
+import type { CanvasNode } from '../canvas-node';
 import { NODE_SHELL_SHADOW_BLUR } from '../constants';
-import type { CanvasNode } from '../node-kinds';
 import { transformer } from '../stage';
 import { absRect, type Box, fastVisualNodeRect, grownBox } from '../view/boxes';
 import { redrawParts } from './redrawing';

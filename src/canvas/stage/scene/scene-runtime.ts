@@ -1,6 +1,6 @@
 import type Konva from 'konva';
 import { followersOf } from '../../../contract/followers';
-import type { CanvasNode } from '../node-kinds';
+import type { CanvasNode } from '../canvas-node';
 import { nodes } from '../node-list';
 import { selection } from '../selection';
 import { layers } from '../stage';

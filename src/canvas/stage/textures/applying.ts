@@ -1,7 +1,8 @@
 import { followersOf } from '../../../contract/followers';
+import type { CanvasNode, LodQuality } from '../canvas-node';
 import type { Picture } from '../media/pictures';
 import { letGoOfPicture } from '../media/unused-pictures';
-import { type CanvasNode, type LodQuality, nodeFromTarget, picturesOf } from '../node-kinds';
+import { nodeFromTarget, picturesOf } from '../node-kinds';
 import { refreshParts } from '../scene/redrawing';
 import { drawnBox, drawnParts } from '../scene/redrawing-nodes';
 import { withoutDrawing } from '../scene/without-drawing';

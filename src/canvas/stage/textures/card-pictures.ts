@@ -1,8 +1,9 @@
 import Konva from 'konva';
 import { isUpright } from '../../../contract/turned';
 import { followMutations } from '../after-mutation';
-import { loadReduced } from '../media/decoding/aside';
+import type { CanvasNode, NodeFields } from '../canvas-node';
 import { cutToShape, turnedSize } from '../media/decoding/baking';
+import { loadReduced } from '../media/decoding/decode-aside';
 import { mediaOutputCacheKey, mediaOutputDataURL } from '../media/outputs';
 import {
   isPicture,
@@ -16,7 +17,7 @@ import {
 } from '../media/pictures';
 import { mediaNodeSource, mediaNodeTransform } from '../media/sources';
 import { presentNode } from '../merged-nodes';
-import { type CanvasNode, type NodeFields, picturesOf } from '../node-kinds';
+import { picturesOf } from '../node-kinds';
 import { canvasNodes } from '../node-list';
 import { drawPicture, endWithPixels } from '../scene/card-drawing';
 import { redrawNodes } from '../scene/redrawing-nodes';
@@ -31,7 +32,7 @@ export interface SeenPicture {
 }
 
 /** What a card shows: a picture of its own, or that of a node, as the user sees it there. */
-export interface ShownPicture extends SeenPicture {
+export interface PictureOnCard extends SeenPicture {
   /** While this node is on the canvas, or merged into a card, its picture is shown; afterwards, the one that stands beside. */
   nodeId?: string;
 }
@@ -44,7 +45,7 @@ export interface PicturePlace extends Box {
   /** How wide for its height a picture is that this one is compared with: it is cut to that shape before it fills the place. */
   cutTo?(): number | undefined;
   /** Asked after every change of the canvas, and whenever the picture is to be sharper. */
-  shows(): ShownPicture | undefined;
+  shows(): PictureOnCard | undefined;
   /** The node shows another picture, or has turned it. Who keeps this still shows it when that node has gone. */
   keep?(seen: SeenPicture): void;
   /** What is seen of the place, in the card's units, where something parts it. */

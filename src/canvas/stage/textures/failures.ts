@@ -1,8 +1,9 @@
-import { isPictureMissing, isTooLarge } from '../media/decoding/aside';
+import type { CanvasNode } from '../canvas-node';
+import { isPictureMissing, isTooLarge } from '../media/decoding/decode-aside';
 import { missingPicture } from '../media/missing-pictures';
 import { isOnTheWeb } from '../media/pictures';
 import { mediaNodeSource } from '../media/sources';
-import { type CanvasNode, picturesOf } from '../node-kinds';
+import { picturesOf } from '../node-kinds';
 import { fastVisualNodeRect } from '../view/boxes';
 import { showTexture } from './applying';
 

@@ -1,5 +1,6 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
-import { type CanvasNode, picturesOf } from '../node-kinds';
+import type { CanvasNode } from '../canvas-node';
+import { picturesOf } from '../node-kinds';
 import { showTexture } from './applying';
 import { withCardPictures } from './card-pictures';
 import { smallerCopy } from './planning';

@@ -1,5 +1,5 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
-import type { CanvasNode, SharpEdge } from '../node-kinds';
+import type { CanvasNode, SharpEdge } from '../canvas-node';
 
 /** What a node should show. */
 export interface TexturePlan {

@@ -1,9 +1,10 @@
 import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
+import type { CanvasNode } from '../canvas-node';
 import { inSizes } from '../media/decoding/resizing';
 import { type Picture, pictureSize } from '../media/pictures';
 import { heldDisplayImage, indexedThumb } from '../media/runtimes';
 import { mediaNodeSource } from '../media/sources';
-import { type CanvasNode, picturesOf } from '../node-kinds';
+import { picturesOf } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
 import { drawTextures, showTexture } from './applying';
 import type { TexturePlan } from './plan-types';

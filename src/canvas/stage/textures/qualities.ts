@@ -1,7 +1,8 @@
 import Konva from 'konva';
 import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
+import type { CanvasNode, LodQuality } from '../canvas-node';
 import { type Picture, pictureSize } from '../media/pictures';
-import { type CanvasNode, type LodQuality, picturesOf } from '../node-kinds';
+import { picturesOf } from '../node-kinds';
 
 export const SMALLEST_THUMB: ThumbTier = 32;
 export const LARGEST_THUMB: ThumbTier = 1024;

@@ -1,8 +1,8 @@
 import { followersOf } from '../../../contract/followers';
+import type { CanvasNode, LodQuality } from '../canvas-node';
 import { PHOTOGRAPHS_AT_ONCE } from '../media/decoding/original-turns';
 import { indexedThumb } from '../media/runtimes';
 import { mediaNodeSource } from '../media/sources';
-import type { CanvasNode, LodQuality } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
 import { applyNodeQuality } from './applying';
 import { showFailure } from './failures';

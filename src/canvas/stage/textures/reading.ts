@@ -1,9 +1,10 @@
-import { loadReduced } from '../media/decoding/aside';
+import type { CanvasNode, LodQuality } from '../canvas-node';
+import { loadReduced } from '../media/decoding/decode-aside';
 import { readFullSize } from '../media/full-size';
 import { isStoredPicture, type Picture, pictureAddress, pictureSize, type Size } from '../media/pictures';
 import { getDisplayImage, getImageEl } from '../media/runtimes';
 import { mediaNodeSource } from '../media/sources';
-import { type CanvasNode, type LodQuality, picturesOf } from '../node-kinds';
+import { picturesOf } from '../node-kinds';
 import { projectScope } from '../project-scope';
 import { LARGEST_THUMB, learnsSize } from './qualities';
 

@@ -1,4 +1,5 @@
-import { type CanvasNode, picturesOf, type SharpEdge } from '../node-kinds';
+import type { CanvasNode, SharpEdge } from '../canvas-node';
+import { picturesOf } from '../node-kinds';
 import type { NearPlan } from './plan-types';
 import { LARGEST_THUMB } from './qualities';
 

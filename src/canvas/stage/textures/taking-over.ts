@@ -1,5 +1,6 @@
+import type { CanvasNode } from '../canvas-node';
 import { mediaNodeSource } from '../media/sources';
-import { type CanvasNode, picturesOf } from '../node-kinds';
+import { picturesOf } from '../node-kinds';
 import { canvasNodes } from '../node-list';
 import { showTexture } from './applying';
 import { withCardPictures } from './card-pictures';

@@ -1,8 +1,9 @@
 import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
+import type { CanvasNode } from '../canvas-node';
 import type { Size } from '../media/pictures';
 import { indexedThumb } from '../media/runtimes';
 import { mediaNodeSource } from '../media/sources';
-import { type CanvasNode, nodeFromTarget } from '../node-kinds';
+import { nodeFromTarget } from '../node-kinds';
 import { nodes } from '../node-list';
 import { isCulled } from '../scene/scene-runtime';
 import { selection } from '../selection';

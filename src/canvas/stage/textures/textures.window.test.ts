@@ -1,10 +1,11 @@
 import Konva from 'konva';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { StoredThumb } from '../../../contract/canvas-state';
+import type { CanvasNode } from '../canvas-node';
 import { clearScene } from '../clearing';
 import { isPicture, loadDataURLImage, placeholderPicture, type Size } from '../media/pictures';
 import { registerThumbIndex } from '../media/runtimes';
-import { type CanvasNode, registerNodeKind } from '../node-kinds';
+import { registerNodeKind } from '../node-kinds';
 import { nodes } from '../node-list';
 import { changeProject } from '../project-scope';
 import { changeSelection } from '../selection';

@@ -1,7 +1,7 @@
+import type { CanvasNode } from '../canvas-node';
 import { isStoredPicture } from '../media/pictures';
 import { getImageRuntime, indexedThumb } from '../media/runtimes';
 import { mediaNodeSource } from '../media/sources';
-import type { CanvasNode } from '../node-kinds';
 import { canvasNodes, nodes } from '../node-list';
 import { projectScope } from '../project-scope';
 import { viewportGestureActive } from '../view/activity';

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { CanvasNode } from '../canvas-node';
 import { clearScene } from '../clearing';
-import { type CanvasNode, registerNodeKind } from '../node-kinds';
+import { registerNodeKind } from '../node-kinds';
 import { changeProject } from '../project-scope';
 import { syncScene } from '../scene/scene-runtime';
 import { openTestCanvas, putCard } from '../test-canvas';

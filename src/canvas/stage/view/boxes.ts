@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../node-kinds';
+import type { CanvasNode } from '../canvas-node';
 import { layers, stage } from '../stage';
 import type { Box } from './box';
 

@@ -1,5 +1,5 @@
 import { clamp } from '../../../contract/numbers';
-import type { CanvasNode } from '../node-kinds';
+import type { CanvasNode } from '../canvas-node';
 import { canvasNodes, type NodeEntry, nodeIndex } from '../node-list';
 import { mount } from '../stage';
 import {

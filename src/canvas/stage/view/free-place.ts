@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../node-kinds';
+import type { CanvasNode } from '../canvas-node';
 import { canvasNodes } from '../node-list';
 import { layers } from '../stage';
 import { absRect, type Box, fastVisualNodeRect, grownBox, isWithin, middleOf, sharedBox } from './boxes';

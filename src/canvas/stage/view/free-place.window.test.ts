@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { CanvasNode } from '../canvas-node';
 import { clearScene } from '../clearing';
-import type { CanvasNode } from '../node-kinds';
 import { openTestCanvas, putCard } from '../test-canvas';
 import type { Box } from './boxes';
 import {

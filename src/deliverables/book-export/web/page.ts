@@ -1,8 +1,8 @@
 import { wordsOf } from '../../books/pages/type';
+import { galleryRows, NARROWEST, widthOf } from './gallery-rows';
 import script from './in-browser.js?raw';
 import { Markup, markup } from './markup';
 import styles from './page.css?raw';
-import { galleryRows, NARROWEST, widthOf } from './rows';
 import { isColumn, onSheet, printedAt } from './sheets';
 
 /** A book as one page of the web: all that stands in it, with its pictures as data URLs. */
@@ -16,6 +16,8 @@ export interface WebBook {
   hero?: WebPicture;
   rooms: readonly WebRoom[];
   lists: readonly WebList[];
+  /** Whose page it is; above it as it is scrolled. */
+  mark: string;
   imprint: string;
   date: string;
 }
@@ -93,7 +95,7 @@ export async function webPage(book: WebBook): Promise<string> {
 </head>
 <body id="top">
 <nav class="top">
-<a class="mark" href="#top">岚筑 VIRDA</a>
+<a class="mark" href="#top">${book.mark}</a>
 ${rooms.slice(0, LINKED_ROOMS).map(({ name }, place) => markup`<a class="to" href="#room-${place + 1}">${name}</a>`)}
 ${lists.length > 0 && markup`<a class="to" href="#soft-board-1">软装选品</a>`}
 <button class="print" type="button">打印 / 保存 PDF</button>
@@ -136,22 +138,23 @@ function breakable(title: string) {
 }
 
 function heading(name: string, told: string, place: string): Markup {
-  return markup`<header class="bar"><h2>${name}</h2><p class="told faint">${told}</p><span class="place faint">${place}</span></header>`;
+  return markup`<header class="bar"><h2>${name}</h2><p class="told faint">${told}</p>${place && markup`<span class="place faint">${place}</span>`}</header>`;
 }
 
 function room({ name, pages }: WebRoom, place: number, { length }: readonly WebRoom[]): Markup {
   const count = pages.flatMap(({ pictures }) => pictures).length;
   return markup`<section class="room" id="room-${place + 1}">
-${heading(name, `${count} 张画面`, `${place + 1} / ${length}`)}
+${heading(name, `${count} 张画面`, length > 1 ? `${place + 1} / ${length}` : '')}
 ${pages.map(page)}
 </section>`;
 }
 
-function page({ title, body, pictures }: WebPage): Markup {
+function page({ title, body, pictures }: WebPage, place: number): Markup {
   const shaped = pictures.map((picture) => ({ picture, shape: picture.width / picture.height || USUAL_SHAPE }));
   const { boxes, words } = onSheet(
     shaped.map(({ shape }) => shape),
     { title, body },
+    place === 0 ? 'first' : 'next',
   );
   const places = new Map(pictures.map((picture, place) => [picture, boxes[place]]));
   const copy = markup`<div class="copy${isColumn(words.width) && ' column'}" style="${printedAt(words)}">

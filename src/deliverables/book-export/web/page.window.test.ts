@@ -15,7 +15,14 @@ function item(link: string): WebItem {
 }
 
 function bookWith(fields: Partial<WebBook>): WebBook {
-  const texts = { title: HOSTILE, subtitle: HOSTILE, concept: [HOSTILE], imprint: HOSTILE, date: '2026/3/5' };
+  const texts = {
+    title: HOSTILE,
+    subtitle: HOSTILE,
+    concept: [HOSTILE],
+    mark: HOSTILE,
+    imprint: HOSTILE,
+    date: '2026/3/5',
+  };
   return { ...texts, style: layoutStyleMeta(), font: '', rooms: [], lists: [], ...fields };
 }
 

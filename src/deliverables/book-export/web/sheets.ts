@@ -1,8 +1,11 @@
 import type { Box } from '../../../canvas/stage/view/box';
 import { arrangePage } from '../../books/pages/arranging';
 
-/** What a page of the book has on a sheet of paper that lies across, in the units of books. The styles have the same shape. */
-const SHEET = { width: 1460, height: 802, gap: 16, strip: 44, column: 320 };
+/** What a page of the book has on a sheet of paper that lies across, in the units of books. The styles have the same sizes. */
+const SHEET = { width: 1460, gap: 16, strip: 44, column: 320 };
+/** The first of a section stands below its heading. */
+const HEIGHTS = { first: 802, next: 984 };
+const UNITS_IN_MM = SHEET.width / 273;
 /** How large characters are there, and how far the lines of a text are apart. */
 const [CHARACTER, LINE, TITLE] = [21, 36, 31];
 /** What a title takes beside its lines. */
@@ -12,10 +15,15 @@ const COLUMN = 840;
 const BESIDE_TITLE = 0.66;
 
 /** Where pictures and words stand when the page is printed: as in the book, however the browser shows them. */
-export function onSheet(shapes: readonly number[], { title, body }: { title: string; body: string }) {
+export function onSheet(
+  shapes: readonly number[],
+  { title, body }: { title: string; body: string },
+  place: keyof typeof HEIGHTS,
+) {
   const linesIn = (text: string, size: number, width: number) => Math.ceil((text.length * size) / width);
   return arrangePage(shapes, {
     ...SHEET,
+    height: HEIGHTS[place],
     wordsIn(width) {
       if (!body) return 0;
       const wide = isColumn(width) ? width : width * BESIDE_TITLE;
@@ -30,8 +38,8 @@ export function isColumn(width: number): boolean {
   return width < COLUMN;
 }
 
-/** A place as the styles take it: in parts of the sheet. */
+/** A place as the styles take it: in parts of the sheet's width, and how far down it is. */
 export function printedAt({ x, y, width }: Box = { x: 0, y: 0, width: 0, height: 0 }): string {
-  const part = (value: number, whole: number) => `${((100 * value) / whole).toFixed(2)}%`;
-  return `--left:${part(x, SHEET.width)};--top:${part(y, SHEET.height)};--across:${part(width, SHEET.width)}`;
+  const part = (value: number) => `${((100 * value) / SHEET.width).toFixed(2)}%`;
+  return `--left:${part(x)};--top:${(y / UNITS_IN_MM).toFixed(1)}mm;--across:${part(width)}`;
 }

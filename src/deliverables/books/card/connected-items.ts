@@ -2,16 +2,17 @@ import { graphInputNodesForPort, sourcesAt } from '../../../canvas/graph/connect
 import { picturesGiven } from '../../../canvas/graph/given-pictures';
 import { isGroupNode } from '../../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { presentNode } from '../../../canvas/stage/merged-nodes';
-import type { CanvasNode, LostInput } from '../../../canvas/stage/node-kinds';
+import type { LostInput } from '../../../canvas/stage/node-in-graph';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import type { EdgeRecord } from '../../../contract/canvas-state';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
-import { storedContext } from '../../../generation/results/generation-context';
 import { layoutItemFromNode } from '../config/items';
 import { type LayoutConfig, type LayoutItem, layoutConfigDefaults, usualColumns } from '../config/layout-config';
 import { presentLayout } from '../plan/book';
+import { mergedBook } from '../plan/merged-book';
 import { withItems } from '../plan/page-copy';
 import type { LayoutNode } from './layout-node';
 import { bookHasChanged } from './shown-page';
@@ -38,18 +39,10 @@ export function bookOf(from: readonly CanvasNode[]): LayoutConfig {
 /** What a node gives to a book: its picture; those of a generator's latest run; those that are merged into a card. */
 function itemsOf(from: string): LayoutItem[] {
   const source = presentNode(from);
-  const given = picturesGiven(source);
-  return (isGroupNode(source) ? given : given.toSorted(byCamera)).flatMap((node) => {
+  return picturesGiven(source).flatMap((node) => {
     const item = layoutItemFromNode(node);
     return item ? { ...item, ...(node !== source && { fedBy: from }) } : [];
   });
-}
-
-/** What is made in one run comes in any order. */
-function byCamera(...nodes: [one: CanvasNode, other: CanvasNode]): number {
-  const [one, other] = nodes.map((node) => storedContext(node));
-  const order = (one?.cameraIndex ?? 0) - (other?.cameraIndex ?? 0);
-  return order || (one?.variantIndex ?? 0) - (other?.variantIndex ?? 0);
 }
 
 /** Answers whether there was one that the book did not have. */
@@ -106,18 +99,8 @@ export function removeDisconnected(card: LayoutNode, { from, port }: Input): Los
   );
   changeBook(card, port === 'media' ? withItems(before, items) : before);
   if (items.length === before.items.length || port !== 'media') return undefined;
-  const after = JSON.stringify(card.vdLayout);
-  return {
-    putBack(again) {
-      // What was changed meanwhile stays.
-      if (JSON.stringify(again.vdLayout) === after) changeBook(again, before);
-      else
-        addItems(
-          again,
-          before.items.filter((item) => !items.includes(item)),
-        );
-    },
-  };
+  const { vdLayout: after } = card;
+  return { putBack: (again) => changeBook(again, mergedBook(after, again.vdLayout, before)) };
 }
 
 /** Gives a card another book, and draws it anew. The caller ends the change. */

@@ -1,6 +1,6 @@
 import { makeNode } from '../../../canvas/editing/making/make-node';
 import { isMediaConnectionSource } from '../../../canvas/graph/node-ports';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { requireProject } from '../../../canvas/stage/project-scope';
 import { selection } from '../../../canvas/stage/selection';
 import type { Point } from '../../../canvas/stage/view/view';
@@ -9,7 +9,7 @@ import { bookOf } from './connected-items';
 import { bookName } from './layout-card';
 import { layoutKind } from './layout-kind';
 import type { LayoutNode } from './layout-node';
-import { openBook } from './opening';
+import { openBook } from './open-book';
 
 interface NewBook {
   /** Whoever makes more than the book ends the change. */

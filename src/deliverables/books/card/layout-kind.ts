@@ -13,7 +13,7 @@ import { presentLayout } from '../plan/book';
 import { addConnected, bookOf, removeDisconnected } from './connected-items';
 import { bookName, describeLayout, PAGE_PLACE, rebuildLayoutNode } from './layout-card';
 import { isLayoutNode, type LayoutNode } from './layout-node';
-import { openBook } from './opening';
+import { openBook } from './open-book';
 import { pageAsPicture } from './shown-page';
 import { takeIntoBook } from './taking-pictures';
 

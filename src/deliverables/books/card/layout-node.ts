@@ -1,5 +1,5 @@
 import type { Card } from '../../../canvas/cards/card';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import type { LayoutConfig } from '../config/layout-config';
 
 /** Holds a proposal book, and shows one of its pages. */

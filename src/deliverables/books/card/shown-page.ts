@@ -1,13 +1,13 @@
 import { followMutations } from '../../../canvas/stage/after-mutation';
 import { mediaSourceToken } from '../../../canvas/stage/media/sources';
-import type { MadePicture } from '../../../canvas/stage/node-kinds';
+import type { MadePicture } from '../../../canvas/stage/node-pictures';
 import { clamp } from '../../../contract/numbers';
 import { asDataURL } from '../../../shell/workers/off-screen';
 import { canvasDataURL } from '../../../storage/export/picture-text';
+import { layoutPageFile } from '../pages/draw-to-file';
 import { today } from '../pages/frame';
 import { THUMB_EDGE } from '../pages/loading';
-import { layoutPageFile } from '../pages/page-files';
-import { renderLayoutPage } from '../pages/render';
+import { renderLayoutPage } from '../pages/pieces-of-page';
 import { type Book, takeBook } from '../plan/book';
 import { layoutPagePlan } from '../plan/page-plan';
 import type { LayoutNode } from './layout-node';

@@ -4,15 +4,16 @@ import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { arriving } from '../../../canvas/stage/arrivals';
 import { pushUndoCommand } from '../../../canvas/stage/history/history';
 import type { Incoming } from '../../../canvas/stage/media/new-pictures';
-import type { GivenPictures } from '../../../canvas/stage/node-kinds';
+import type { GivenPictures } from '../../../canvas/stage/node-creation';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { type ProjectScope, requireProject } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { fileTitle } from '../../../contract/file-names';
 import { answered } from '../../../contract/outcome';
 import { failureText } from '../../../contract/plain';
-import type { LayoutConfig, LayoutItem } from '../config/layout-config';
-import { addItems, changeBook } from './connected-items';
+import type { LayoutItem } from '../config/layout-config';
+import { bookStep } from './book-step';
+import { addItems } from './connected-items';
 import { isLayoutNode, type LayoutNode } from './layout-node';
 
 /** Pictures of the canvas are connected with a book; those from outside come into it alone. */
@@ -35,13 +36,8 @@ async function bring(scope: ProjectScope, id: string, incoming: readonly Incomin
   }
   const card = nodeById(id);
   if (!scope.isOpen() || !isLayoutNode(card) || items.length === 0) return;
-  const before = card.vdLayout;
+  const { vdLayout: before } = card;
   if (!addItems(card, items)) return;
-  const after = card.vdLayout;
-  const write = (layout: LayoutConfig) => {
-    const live = nodeById(id);
-    if (isLayoutNode(live)) changeBook(live, layout);
-  };
-  pushUndoCommand({ undo: () => write(before), redo: () => write(after) });
+  pushUndoCommand(bookStep(id, before, card.vdLayout));
   afterMutation('图片已加入版式输出');
 }

@@ -1,6 +1,7 @@
 import { isImageNode, pictureName, UNNAMED_PICTURE } from '../../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { presentNode } from '../../../canvas/stage/merged-nodes';
-import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
+import { picturesOf } from '../../../canvas/stage/node-kinds';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
 import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { isPlainName } from '../../plain-names';

@@ -38,20 +38,22 @@ const MOST_BELOW = 0.45;
 const MOST_BESIDE = 0.4;
 /** Lines beside a narrow picture become no longer than so many of the narrowest columns. */
 const WIDEST = 2.6;
-/** Words are best below the pictures, then behind the last ones, then in a column of their own. */
-const LIKES = { below: 1, behind: 0.92, beside: 0.85 };
+/** Words are best below the pictures, then among the last ones, then in a column of their own. */
+const LIKES = { below: 1, among: 0.92, beside: 0.85 };
 /** How much a hole counts against the same area of pictures. */
-const HOLE = 0.3;
+const HOLE = 0.5;
 /** A page of which less is used, from its top, looks unfinished. What is missing counts so much. */
-const LEAST_USED = 0.7;
-const UNUSED = 0.6;
-/** No picture should be so many times as large as another, unless their shapes are further apart. */
-const MOST_UNEVEN = 2.8;
+const LEAST_USED = 0.9;
+const UNUSED = 0.8;
+/** No picture should be so many times as large as another, twice as wide and high, unless their shapes are further apart. */
+const MOST_UNEVEN = 4;
 /** How soon pictures of too different sizes are worse than smaller ones. */
-const FAIRNESS = 4;
+const FAIRNESS = 2.5;
 /** Edges that are closer than so many gaps, and not level, look like a mistake. Pictures count less then. */
 const NEARLY = { tops: 7, sides: 2 };
-const ASKEW = 0.6;
+const ASKEW = 0.5;
+/** Rows are as high as they have to be, to so many units. */
+const EXACT = 2;
 
 /**
  * Places for pictures of these shapes, whole and in their order, and for the words that go with them. They stand in rows of
@@ -77,7 +79,11 @@ export function arrangePage(shapes: readonly number[], space: PageSpace): Arrang
 }
 
 function waysToPlace(rows: readonly Row[], space: PageSpace): Way[] {
-  return [...withWordsBehind(rows, space), withWordsBelow(rows, space) ?? withWordsBeside(rows, space)];
+  return [
+    ...withWordsBehind(rows, space),
+    ...withWordsUnder(rows, space),
+    withWordsBelow(rows, space) ?? withWordsBeside(rows, space),
+  ];
 }
 
 /** All ways to part pictures: each begins a row, begins a column in it, or stands below the one before, of which there is one. */
@@ -136,7 +142,44 @@ function withWordsBehind(rows: readonly Row[], space: PageSpace): Way[] {
   if (high <= 0 || space.wordsIn(words.width) > words.height) return [];
   const boxes = [...before.boxes, ...placeRow(last, y, high, space)];
   const hole = words.width * Math.max(0, high - space.wordsIn(words.width));
-  return [{ boxes, words, likes: LIKES.behind, hole }];
+  return [{ boxes, words, likes: LIKES.among, hole }];
+}
+
+/** The words under one of the last row's columns, which ends with them as the others end with pictures. All rows fill the width. */
+function withWordsUnder(rows: readonly Row[], space: PageSpace): Way[] {
+  const { width, height, gap, strip } = space;
+  const last = rows.at(-1) ?? [];
+  const before = placeRows(rows.slice(0, -1), space);
+  if (last.length < 2 || (rows.length > 1 && before.width < width - 1)) return [];
+  const y = rows.length > 1 ? before.height + gap : 0;
+  return last.flatMap((column, place): Way[] => {
+    const { growth, fixed } = widthOf(last.toSpliced(place, 1), space);
+    const wideIn = (high: number) => width - gap - high * growth - fixed;
+    // Words do not touch what stands on their right.
+    const free = place < last.length - 1 ? 2 * gap : 0;
+    const picturesIn = (wide: number) => wide * highOf(column) + (column.length - 1) * (strip + gap);
+    const fits = (high: number) => {
+      const wide = wideIn(high);
+      return wide - free < space.column || picturesIn(wide) + BELOW + space.wordsIn(wide - free) <= high;
+    };
+    // The higher the row, the narrower this column, and the more is left under its pictures.
+    let [low, high] = [0, height - y - strip];
+    if (!fits(high)) return [];
+    while (high - low > EXACT) {
+      const middle = (low + high) / 2;
+      if (fits(middle)) high = middle;
+      else low = middle;
+    }
+    const wide = wideIn(high);
+    if (wide - free < space.column) return [];
+    const left = placeRow(last.slice(0, place), y, high, space);
+    const x = Math.max(0, ...left.map((box) => box.x + box.width + gap));
+    const own = placeRow([column], y, picturesIn(wide), space, x);
+    const right = placeRow(last.slice(place + 1), y, high, space, x + wide + gap);
+    const under = picturesIn(wide) + strip + BELOW;
+    const words = { x, y: y + under, width: wide - free, height: high + strip - under };
+    return [{ boxes: [...before.boxes, ...left, ...own, ...right], words, likes: LIKES.among, hole: 0 }];
+  });
 }
 
 /** Of a row, how much wider it becomes with its height, and how wide it would be without any. */
@@ -172,8 +215,8 @@ function placeRows(rows: readonly Row[], space: PageSpace): Size & { boxes: Box[
   return { boxes, heights, width, height: y - gap };
 }
 
-function placeRow(row: Row, top: number, high: number, { gap, strip }: PageSpace): Box[] {
-  let x = 0;
+function placeRow(row: Row, top: number, high: number, { gap, strip }: PageSpace, from = 0): Box[] {
+  let x = from;
   return row.flatMap((column) => {
     const [left, width] = [x, (high - (column.length - 1) * (strip + gap)) / highOf(column)];
     x += width + gap;

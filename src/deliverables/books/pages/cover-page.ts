@@ -5,7 +5,7 @@ import type { Book } from '../plan/book';
 import type { LayoutPage } from '../plan/page-plan';
 import { type PagePlace, studioName, today } from './frame';
 import { shapeOf } from './loading';
-import type { PagePiece, PageText } from './pieces';
+import type { PagePiece, PageText } from './piece';
 import type { Sheet } from './sheet';
 import { setText, setTitle } from './type';
 
@@ -22,11 +22,15 @@ interface Cover {
 }
 
 /** What the foot of a cover takes. */
-const FOOT_ROOM = 94;
+const FOOT_ROOM = 118;
 /** From a picture's edge to the words beside it. */
 const GAP = 66;
 /** Of a picture that spans the page, so much is seen at the least. */
-const LEAST_SEEN = 0.9;
+const LEAST_SEEN = 0.88;
+/** A panorama is seen as if it were no wider: whole, it would be a strip above an empty page. */
+const WIDEST = 16 / 9;
+/** What is free then stands partly above the words, and no more than this. */
+const MOST_ABOVE = 40;
 /** From a picture in the corner to the title below it. */
 const ABOVE_TITLE = 50;
 
@@ -38,7 +42,7 @@ export async function coverPieces(
   { page, pages }: PagePlace,
 ): Promise<PagePiece[]> {
   const picture = pictures.get(item) ?? { src: item.src, name: item.label };
-  const shape = (await shapeOf(picture, projectPath)) ?? 1.5;
+  const shape = Math.min((await shapeOf(picture, projectPath)) ?? 1.5, WIDEST);
   const { hero, words } = bestCover(layout, shape, sheet);
   const when = `${page + 1} / ${pages}  ·  ${today()}`;
   return [
@@ -90,7 +94,7 @@ function cornerAbove(layout: LayoutConfig, width: number, shape: number, sheet: 
   return corner.height < most + 1 ? corner : cornerAbove(layout, most * shape, shape, sheet);
 }
 
-/** The words below a picture end with the page, and the picture takes of what they leave as much as still shows nearly all of it. */
+/** A picture that spans the page takes of what the words below it leave as much as still shows most of it. */
 function filled(cover: Cover, shape: number, { width, height }: Sheet): Cover {
   const { hero, words } = cover;
   const left = Math.max(0, height - FOOT_ROOM - Math.max(...words.map((piece) => piece.y + piece.height)));
@@ -98,7 +102,7 @@ function filled(cover: Cover, shape: number, { width, height }: Sheet): Cover {
   return {
     ...cover,
     hero: { ...hero, height: hero.height + taller },
-    words: words.map((piece) => movedDown(piece, left)),
+    words: words.map((piece) => movedDown(piece, taller + Math.min(left - taller, MOST_ABOVE))),
   };
 }
 
@@ -131,11 +135,21 @@ function wordsBeside(layout: LayoutConfig, hero: Box, sheet: Sheet): PageText[] 
 }
 
 function wordsBelow(layout: LayoutConfig, hero: Box, sheet: Sheet): PageText[] {
-  const { margin, width } = sheet;
+  const { margin, width, height } = sheet;
   const [y, room] = [hero.height + 84, width - 2 * margin];
+  if (height > width) return wordsInTurn(layout, { x: margin, y, width: room }, sheet);
   const label = labelAt({ x: margin, y, width: room * 0.33 }, sheet);
   const title = titleAt(layout, { x: margin, y: label.y + label.height + 30, width: room * 0.33 }, sheet);
   return [label, ...title, conceptAt(layout, { x: margin + room * 0.38, y, width: room * 0.62 }, sheet)];
+}
+
+/** On upright paper, the title spans the page, and the text stands under it. */
+function wordsInTurn(layout: LayoutConfig, place: Place, sheet: Sheet): PageText[] {
+  const label = labelAt(place, sheet);
+  const title = titleAt(layout, { ...place, y: label.y + label.height + 34 }, sheet, 1.5);
+  const [, subtitle] = title;
+  const [x, y] = [place.x + place.width * 0.3, subtitle.y + subtitle.height + 60];
+  return [label, ...title, conceptAt(layout, { x, y, width: place.width * 0.7 }, sheet)];
 }
 
 /** The title below the picture, and the text beside it. */
@@ -178,7 +192,7 @@ function conceptAt(layout: LayoutConfig, place: Place, { height, unit, style }: 
   const words = layout.concept.trim() || USUAL_CONCEPT;
   const setIn = (size: number) => {
     const type = { size: unit * size, color: style.ink, leading: 1.75 };
-    const most = Math.max(2, Math.floor((height - 110 - place.y) / (type.size * type.leading)));
+    const most = Math.max(2, Math.floor((height - FOOT_ROOM - place.y) / (type.size * type.leading)));
     return setText(words, type, { ...place, most, isJustified: true });
   };
   let text = setIn(0.0118);

@@ -3,9 +3,9 @@ import { joined } from '../../../shell/texts';
 import { type SoftItem, softMoney } from '../../furnishing/items';
 import type { Book } from '../plan/book';
 import type { SoftPage } from '../plan/page-plan';
-import type { PagePiece } from './pieces';
+import type { PagePiece } from './piece';
 import type { Sheet } from './sheet';
-import { setText, type Type } from './type';
+import { setText, type Type, topOnLine } from './type';
 
 /** Between the cards of a page. */
 const GAP = { across: 20, down: 28 };
@@ -169,7 +169,7 @@ function cellsOf({ margin, width: paper }: Sheet, line: number, texts: Partial<R
     if (text && type) {
       const isAmount = name === 'quantity' || name === 'price';
       const x = isAmount ? left + width - CELL_PAD : left + CELL_PAD;
-      const place = { x, y: line - type.size * 0.88, width: width - 2 * CELL_PAD, least: 0.85 };
+      const place = { x, y: topOnLine(line, type.size), width: width - 2 * CELL_PAD, least: 0.85 };
       pieces.push(setText(text, type, isAmount ? { ...place, align: 'right' } : place));
     }
     left += width;

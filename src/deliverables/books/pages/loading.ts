@@ -1,8 +1,8 @@
-import { loadReduced } from '../../../canvas/stage/media/decoding/aside';
 import { turnedSize } from '../../../canvas/stage/media/decoding/baking';
+import { loadReduced } from '../../../canvas/stage/media/decoding/decode-aside';
 import { isStoredPicture, naturalSize, type Picture, pictureAddress } from '../../../canvas/stage/media/pictures';
 import { imageRuntimeForProject } from '../../../canvas/stage/media/runtimes';
-import type { BookPicture } from '../plan/book';
+import type { BookPicture } from '../plan/book-picture';
 
 /** The largest thumbnails have so many pixels on their longer side. */
 export const THUMB_EDGE = 1024;

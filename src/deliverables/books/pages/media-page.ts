@@ -1,23 +1,28 @@
 import type { Box } from '../../../canvas/stage/view/box';
 import type { Point } from '../../../canvas/stage/view/view';
 import { captionOf } from '../config/items';
-import type { Book, BookPicture } from '../plan/book';
+import type { Book } from '../plan/book';
+import type { BookPicture } from '../plan/book-picture';
 import { layoutPageCopy, type PageWords } from '../plan/page-copy';
 import type { MediaPage } from '../plan/page-plan';
 import { arrangePage } from './arranging';
 import { shapeOf } from './loading';
-import type { PagePiece, PageText } from './pieces';
+import type { PagePiece, PageText } from './piece';
 import type { Sheet } from './sheet';
-import { setText, setTitle } from './type';
+import { setText, setTitle, topOnLine } from './type';
 
 /** The radius of a disc on a picture. */
 const MARK = 0.0034;
+
+/** The size of captions, and how far their lines are apart. */
+const CAPTION = 0.0092;
+const CAPTION_LEADING = 1.4;
 
 /** Of a picture that cannot be read. */
 const USUAL_SHAPE = 1.5;
 
 /** Columns of words are tried in such steps. */
-const STEP = 8;
+const STEP = 16;
 
 /** Pictures, each whole and with its caption, and the page's words with them. */
 export async function mediaPieces(page: MediaPage, book: Book, sheet: Sheet): Promise<PagePiece[]> {
@@ -26,27 +31,30 @@ export async function mediaPieces(page: MediaPage, book: Book, sheet: Sheet): Pr
   );
   const shapes = await Promise.all(pictures.map((picture) => shapeOf(picture, book.projectPath)));
   const words = layoutPageCopy(book.layout, page);
-  const { boxes, copy } = arrangement(
-    shapes.map((shape = USUAL_SHAPE) => shape),
-    words,
-    sheet,
-  );
+  const captions = page.items.map(captionOf);
+  const known = shapes.map((shape = USUAL_SHAPE) => shape);
+  const arranged = arrangement(known, words, sheet, captions.some(Boolean) ? 1 : 0);
+  const isLong = arranged.boxes.some((box, place) => captionUnder(box, captions[place], sheet).lines.length > 1);
+  const { boxes, copy } = isLong ? arrangement(known, words, sheet, 2) : arranged;
   return [
     ...boxes.flatMap((box, place) => {
-      const [picture, item] = [pictures[place], page.items[place]];
-      return picture && item ? pictureWithCaption(picture, captionOf(item), box, sheet) : [];
+      const picture = pictures[place];
+      return picture ? [...pictureIn(box, picture, sheet), captionUnder(box, captions[place], sheet)] : [];
     }),
     ...copy,
   ];
 }
 
-function pictureWithCaption(picture: BookPicture, caption: string, box: Box, { unit, style }: Sheet): PagePiece[] {
-  const type = { size: unit * 0.0092, weight: 500, color: style.ink } as const;
+function pictureIn(box: Box, picture: BookPicture, { unit, style }: Sheet): PagePiece[] {
   return [
     { ...box, picture, fit: 'contain', ground: style.panel },
     ...(picture.marks ?? []).flatMap((mark) => markAt(mark, box, unit * MARK)),
-    setText(caption, type, { x: box.x, y: box.y + box.height + type.size * 0.6, width: box.width }),
   ];
+}
+
+function captionUnder({ x, y, width, height }: Box, caption = '', { unit, style }: Sheet): PageText {
+  const type = { size: unit * CAPTION, weight: 500, color: style.ink, leading: CAPTION_LEADING } as const;
+  return setText(caption, type, { x, y: y + height + type.size * 0.6, width, most: 2 });
 }
 
 /** A plain disc, to be seen on light and on dark: the picture is what counts. */
@@ -62,15 +70,20 @@ function markAt(mark: Point, { x, y, width, height }: Box, radius: number): Page
   return [disc(radius * 1.5, 'rgba(24, 22, 20, 0.28)'), disc(radius, '#ffffff')];
 }
 
-/** Where the pictures of a page stand, and its words. */
-function arrangement(shapes: readonly number[], words: PageWords, sheet: Sheet): { boxes: Box[]; copy: PagePiece[] } {
+/** Where the pictures of a page stand, with captions of so many lines, and its words. */
+function arrangement(
+  shapes: readonly number[],
+  words: PageWords,
+  sheet: Sheet,
+  captionLines: number,
+): { boxes: Box[]; copy: PagePiece[] } {
   const { margin, top, bottom, width, unit } = sheet;
   const heights = new Map<number, number>();
   const arranged = arrangePage(shapes, {
     width: width - 2 * margin,
     height: bottom - top,
     gap: width * 0.01,
-    strip: unit * 0.02,
+    strip: unit * (0.02 + (captionLines - 1) * CAPTION * CAPTION_LEADING),
     column: unit * 0.17,
     // Asked for thousands of ways: so much narrower, the words are hardly any higher.
     wordsIn(wide) {
@@ -96,20 +109,13 @@ function copyPieces({ title, body }: PageWords, { x, y, width, height: room }: B
     { size: sheet.width * 0.023, isSerif: true, color: style.ink, leading: 1.3 },
     { x, y: y + 22, width: isNarrow ? width : width * 0.3, most: 2, least: 0.7 },
   );
+  const type = { size: unit * 0.0105, color: style.ink, leading: 1.75 };
+  const line = heading.lines[0]?.y ?? y;
   const place = isNarrow
     ? { x, y: heading.y + heading.height + 26, width }
-    : { x: x + width * 0.34, y, width: width * 0.66 };
-  const type = { size: unit * 0.0105, color: style.ink, leading: 1.75 };
+    : { x: x + width * 0.34, y: topOnLine(line, type.size), width: width * 0.66 };
   // Below the last line, nothing has to be free.
   const most = Math.max(2, Math.floor((y + room - place.y - type.size) / (type.size * type.leading)) + 1);
-  const set = setText(body, type, { ...place, most, least: 0.86, isJustified: true });
-  const text = isNarrow ? set : onLineOf(heading, set);
+  const text = setText(body, type, { ...place, most, least: 0.86, isJustified: true });
   return { pieces: [bar, heading, text], height: Math.max(heading.y + heading.height, text.y + text.height) - y };
-}
-
-/** Where title and text have one line each, it is the same. */
-function onLineOf({ lines: [titleLine, ...more] }: PageText, text: PageText): PageText {
-  const [line, ...others] = text.lines;
-  if (!line || !titleLine || more.length + others.length > 0) return text;
-  return { ...text, y: text.y + titleLine.y - line.y, lines: [{ ...line, y: titleLine.y }] };
 }

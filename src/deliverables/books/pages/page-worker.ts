@@ -1,8 +1,8 @@
 import { decodeAtLeast } from '../../../canvas/stage/media/decoding/decode';
 import { emptyCanvas } from '../../../shell/workers/off-screen';
 import { serveJobs } from '../../../shell/workers/serve-jobs';
-import { drawPieces, type ReadyPicture } from './drawing';
-import type { PagePiece } from './pieces';
+import { drawPieces, type ReadyPicture } from './draw-pieces';
+import type { PagePiece } from './piece';
 
 /** A typeface as the page has it. */
 export interface PageFace {

@@ -6,9 +6,9 @@ import { openTestDesktop } from '../../../shell/test-desktop';
 import { asDataURL } from '../../../shell/workers/off-screen';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../config/layout-config';
 import type { Book } from '../plan/book';
-import { layoutPageFile } from './page-files';
-import type { PagePicture, PagePiece, PageText } from './pieces';
-import { piecesOfPage, renderLayoutPage } from './render';
+import { layoutPageFile } from './draw-to-file';
+import type { PagePicture, PagePiece, PageText } from './piece';
+import { piecesOfPage, renderLayoutPage } from './pieces-of-page';
 import { setText, setTitle } from './type';
 
 openTestDesktop();
@@ -121,12 +121,13 @@ test('texts are set as Chinese ones are: no line begins with a full stop, none s
     ['南山', '云顶', '别墅', '三期', '12栋', 'A户型', '精装', '改造', '设计', '提案'],
     ['绿城', '桂语', '江南', '中式', '大平层', '软装', '设计'],
     ['湖畔', '别墅', ' · ', '设计', '提案'],
+    ['客厅', ' / ', '玄关', '与入户', '花园', '儿童房'],
   ]) {
     for (let width = 160; width < 700; width += 20) {
       const { lines } = setTitle(words.join(''), { ...type, size: 40 }, { x: 0, y: 0, width, most: 9 });
       const told = lines.map(({ text }) => text.trim());
       for (const word of words)
-        if (word.trim() !== '·')
+        if (!/^[·/]$/.test(word.trim()))
           expect(
             told.some((each) => each.includes(word)),
             `${told}`,

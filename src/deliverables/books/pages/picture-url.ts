@@ -1,7 +1,7 @@
 import { oneOriginalAtATime } from '../../../canvas/stage/media/decoding/original-turns';
 import { bakeAside } from '../../../canvas/stage/media/outputs';
 import { UPRIGHT } from '../../../canvas/stage/media/pictures';
-import type { BookPicture } from '../plan/book';
+import type { BookPicture } from '../plan/book-picture';
 import { addressOf } from './loading';
 
 /**

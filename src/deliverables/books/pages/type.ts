@@ -1,5 +1,5 @@
 import { linesOf, type Measure } from '../../../canvas/cards/lines';
-import type { PageLine, PageText } from './pieces';
+import type { PageLine, PageText } from './piece';
 
 /** How a text is set. */
 export interface Type {
@@ -32,7 +32,7 @@ const PARAGRAPH_GAP = 0.5;
 /** Lines are stretched by no more than this part of their width. */
 const MOST_STRETCH = 0.08;
 /** To take in a last line of one or two characters, a paragraph's lines are made so much longer, or shorter. */
-const TIGHTER = [1, 1.012, 1.024, 1.036, 0.95];
+const TIGHTER = [1.012, 1.024, 1.036, 0.95];
 const FORLORN = 3;
 
 /** How much smaller a text is set at each try. */
@@ -44,6 +44,9 @@ const EVENER = [0.4, 0.45, 0.5, 0.55, 0.6, 0.65, 0.7, 0.75, 0.8, 0.85, 0.9, 0.95
 const segments = new Intl.Segmenter('zh', { granularity: 'word' });
 const ENDING = /^[\s的/、。，．：；！？）］】》」』”’…·,.:;!?)\]%㎡]/u;
 const BEGINNING = /[（［【《「『“‘([A-Za-z0-9一二三四五六七八九十壹与和]$/u;
+const ALONE = /^\p{Script=Han}$/u;
+/** What makes a word of another: 儿童房, 样板间. */
+const SUFFIX = /^[式间房室厅风感区]$/u;
 const NUMBER = /^[A-Za-z0-9一二三四五六七八九十壹]/;
 /** Words of the trade that dictionaries take apart. */
 const OWN_WORDS = /(软装|硬装|精装|整装|户型|全屋|大平层|号楼|号院)/;
@@ -54,6 +57,11 @@ const MOST_FONTS = 60;
 const MOST_PARTS = 5000;
 
 let ruler: CanvasRenderingContext2D | null = null;
+
+/** Where a text of some size begins, so that its first line stands on this one. */
+export function topOnLine(line: number, size: number): number {
+  return line - size * ASCENT;
+}
 
 /** Breaks a text into lines as Chinese texts are set. Its box tells where the next one can begin. */
 export function setText(text: string, type: Type, place: TextPlace): PageText {
@@ -82,10 +90,8 @@ export function setTitle(text: string, type: Type, place: TextPlace): PageText {
     const sized = { ...type, size };
     const lines = titleLines(whole, sized, width);
     if (lines.length > most) continue;
-    const even = EVENER.map((part) => titleLines(whole, sized, width * part)).find(
-      ({ length }) => length === lines.length,
-    );
-    return setText((even ?? lines).join('\n'), sized, place);
+    const even = EVENER.find((part) => titleLines(whole, sized, width * part).length === lines.length) ?? 1;
+    return setText(titleLines(whole, sized, width * even).join('\n'), sized, place);
   }
   return setText(whole, type, place);
 }
@@ -111,11 +117,12 @@ export function wordsOf(text: string): string[] {
     .split(OWN_WORDS)
     .flatMap((part, place) => (place % 2 ? part : Array.from(segments.segment(part), ({ segment }) => segment)));
   const words: string[] = [];
-  for (const part of parts) {
+  for (const [place, part] of parts.entries()) {
     const before = words.at(-1) ?? '';
-    // Two characters on their own are mostly a name that no dictionary has: 云顶, 绿城.
-    const isName = before.length === 1 && part.length === 1 && !NUMBER.test(part);
-    if (before && (isName || ENDING.test(part) || BEGINNING.test(before))) words[words.length - 1] = before + part;
+    // Two characters on their own are mostly a name that no dictionary has: 云顶, 入户.
+    const isName = ALONE.test(parts[place - 1] ?? '') && ALONE.test(part) && !NUMBER.test(part);
+    const belongs = isName || ENDING.test(part) || SUFFIX.test(part) || BEGINNING.test(before);
+    if (before && belongs) words[words.length - 1] = before + part;
     else words.push(part);
   }
   return words;
@@ -168,11 +175,13 @@ function linesIn(paragraphs: readonly string[], type: Type, width: number, most:
   return set;
 }
 
-/** No paragraph ends with a line of one character if its other lines can take that in. */
+/** No paragraph ends with a line of one or two characters if its other lines can take that in. */
 function withoutForlornEnd(paragraph: string, width: number, measure: Measure): string[] {
-  const settings = TIGHTER.map((factor) => linesOf(paragraph, width * factor, measure).map((line) => line.trimEnd()));
-  const [usual = []] = settings;
-  return settings.find((lines) => lines.length === 1 || (lines.at(-1) ?? '').length >= FORLORN) ?? usual;
+  const brokenAt = (factor: number) => linesOf(paragraph, width * factor, measure).map((line) => line.trimEnd());
+  const usual = brokenAt(1);
+  const isFine = (lines: readonly string[]) => lines.length === 1 || (lines.at(-1) ?? '').length >= FORLORN;
+  if (isFine(usual)) return usual;
+  return TIGHTER.map(brokenAt).find(isFine) ?? usual;
 }
 
 function laidOut(set: readonly SetLine[], type: Type, place: TextPlace): PageText {
@@ -187,6 +196,7 @@ function laidOut(set: readonly SetLine[], type: Type, place: TextPlace): PageTex
       text,
       x: place.align === 'right' ? place.x - width : place.x,
       y: top + size * ASCENT,
+      width: isStretched ? place.width : width,
       spacing: isStretched ? left / Math.max(1, [...text].length - 1) : 0,
     };
   });

@@ -1,31 +1,19 @@
 import { graphInputNodesForPort } from '../../../canvas/graph/connected';
 import { isOnCanvas } from '../../../canvas/kinds/groups/group-node';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { takeOriginal } from '../../../canvas/stage/media/outputs';
 import { presentNode } from '../../../canvas/stage/merged-nodes';
-import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
+import { picturesOf } from '../../../canvas/stage/node-kinds';
 import { projectScope } from '../../../canvas/stage/project-scope';
-import type { SeenPicture } from '../../../canvas/stage/textures/card-pictures';
-import type { Point } from '../../../canvas/stage/view/view';
 import { copyStored } from '../../../contract/plain';
 import type { SoftConfig, SoftItem } from '../../furnishing/items';
-import { placesOn } from '../../furnishing/places';
+import { placesOn } from '../../furnishing/seen-places';
 import { captionOf, withCurrentItems } from '../config/items';
 import type { LayoutConfig, LayoutItem } from '../config/layout-config';
+import type { BookPicture } from './book-picture';
 import { type FurnishingPictures, furnishingPictures } from './furnishing-pictures';
 import { withItems } from './page-copy';
 import { softConfigsForLayout } from './page-plan';
-
-/** A picture that a book shows: a file of its project, or any address. */
-export interface BookPicture extends SeenPicture {
-  /** What to call it when it cannot be read. */
-  name: string;
-  /** Where pieces of the book's furnishing stand in it, in shares of its width and height. */
-  marks?: readonly Point[];
-  /** For one that is no file: makes it, as an address. */
-  make?(): Promise<string>;
-  /** Another one for every other look of what is made. */
-  version?: string;
-}
 
 type BookNode = CanvasNode & { vdLayout: LayoutConfig };
 

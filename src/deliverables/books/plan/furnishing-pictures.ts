@@ -1,7 +1,7 @@
 import { isStoredPicture } from '../../../canvas/stage/media/pictures';
 import { takeCrop } from '../../furnishing/crops';
 import { type SoftItem, softItemPlacements } from '../../furnishing/items';
-import type { BookPicture } from './book';
+import type { BookPicture } from './book-picture';
 
 /** The pictures of a piece of furnishing, as far as there are any. */
 export interface FurnishingPictures {

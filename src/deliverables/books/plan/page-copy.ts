@@ -94,15 +94,16 @@ export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutIt
   return { ...book, items, pageCopy: inOrder(pageCopy) };
 }
 
-/** The words of a book of which only some pictures are `shown`, as they are there: those of each page at its first picture. */
+/** The words of a book that is `shown` with other pictures, or in another order: those of each page at its own picture. */
 export function wordsAmongAll({ items }: LayoutConfig, shown: LayoutConfig): LayoutPageCopy[] {
   if (shown.items === items) return shown.pageCopy;
   const places = new Map(items.map((item, place) => [keyOf(item), place]));
-  return shown.pageCopy.flatMap((copy) => {
+  const copies = shown.pageCopy.flatMap((copy) => {
     const item = shown.items[copy.start];
     const start = item && places.get(keyOf(item));
     return start === undefined ? [] : { ...copy, start };
   });
+  return inOrder(copies);
 }
 
 /** What was written for one of the page's pictures, the first such. */
@@ -114,11 +115,12 @@ function isOn({ start, items }: MediaPage, copy: LayoutPageCopy): boolean {
   return copy.start >= start && copy.start < start + items.length;
 }
 
-function inOrder(copies: readonly LayoutPageCopy[]): LayoutPageCopy[] {
+export function inOrder(copies: readonly LayoutPageCopy[]): LayoutPageCopy[] {
   return copies.toSorted((one, other) => one.start - other.start);
 }
 
-function keyOf({ sourceNodeId, src }: LayoutItem): string {
+/** The same text for the same picture of a book. */
+export function keyOf({ sourceNodeId, src }: Pick<LayoutItem, 'sourceNodeId' | 'src'>): string {
   return sourceNodeId ? `node ${sourceNodeId}` : src;
 }
 

@@ -1,5 +1,5 @@
 import { graphStore } from '../../../canvas/graph/open-graph';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { canvasNodes } from '../../../canvas/stage/node-list';
 import { portionsOf } from '../../../shell/portions';
 import type { SoftConfig, SoftItem } from '../../furnishing/items';

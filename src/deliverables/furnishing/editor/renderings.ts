@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choiceButtons } from '../../../canvas/editing/controls/fields';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { placeNumber } from '../../../shell/texts';
 import { type SoftItem, softItemStatus } from '../items';
-import { placesOn } from '../places';
+import { placesOn } from '../seen-places';
 
 /** The most pixels on the longer side of a rendering in the editor. */
 const EDGE = 1500;
@@ -22,13 +22,14 @@ export interface Renderings {
 
 /** `draw` is called when there is something else to see. */
 export function openRenderings(page: HTMLElement, sources: () => readonly CanvasNode[], draw: () => void): Renderings {
-  /** By the ids of their nodes; empty for one that cannot be read. */
+  /** By the ids of their nodes; empty until they have been read. */
   const pictures = new Map<string, string>();
   let chosen = '';
 
   async function read(node: CanvasNode): Promise<void> {
     pictures.set(node.vdId, '');
-    pictures.set(node.vdId, await mediaOutputDataURL(node, EDGE).catch(() => 'unreadable'));
+    // One whose file is away is answered as none.
+    pictures.set(node.vdId, (await mediaOutputDataURL(node, EDGE).catch(() => '')) || 'unreadable');
     draw();
   }
 

@@ -1,4 +1,4 @@
-import { changeFields } from '../../../canvas/editing/history/fields';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import {
   mediaOutputDataURL,
   readMediaNodeSize,
@@ -8,14 +8,13 @@ import {
 } from '../../../canvas/stage/media/outputs';
 import { isStoredPicture, loadImageElement } from '../../../canvas/stage/media/pictures';
 import { mediaNodeTransform } from '../../../canvas/stage/media/sources';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork, workOn } from '../../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refused, type WorkOutcome } from '../../../canvas/stage/node-work/work-outcome';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { failureText } from '../../../contract/plain';
-import { expandInputs, mergedInputs } from '../../../generation/runs/merged-inputs';
+import { expandInputs, groupsAtInputs } from '../../../generation/runs/expand-inputs';
 import { askFor, registerWords, type WordsPlace } from '../../../orders/answers-in-words';
 import { shrinkDataUrlForUpload } from '../../../providers/pictures/upload';
 import { chat, NoWordsLeft } from '../../../providers/requests/chat';
@@ -24,7 +23,7 @@ import { lasting } from '../../../shell/lasting-work';
 import { fittedSize } from '../../../shell/workers/off-screen';
 import { CROP_THUMB_EDGE, cropImageDataURL, SOURCE_EDGE } from '../crops';
 import type { SoftItem } from '../items';
-import { listOf, openList } from '../lists';
+import { listOf, rewriteList } from '../lists';
 import { isSoftNode, type SoftNode } from '../soft-node';
 import { softInputSources } from '../sources';
 import { softVisionTarget, type VisionChoice } from '../vision-choices';
@@ -71,7 +70,7 @@ export function isExtracting(node: CanvasNode): boolean {
 
 /** Has a model look for furnishing in the renderings that are connected, and adds it to the list as one undo step. */
 export async function extractSoftItemsForNode(node: SoftNode, choice?: VisionChoice): Promise<WorkOutcome> {
-  const unexpanded = mergedInputs(node).length > 0 ? await expandInputs(node) : null;
+  const unexpanded = groupsAtInputs(node).length > 0 ? await expandInputs(node) : null;
   if (unexpanded) return unexpanded;
   const sources = softInputSources(node);
   const refuse = (message: string) => {
@@ -158,11 +157,10 @@ async function withThumbs(found: readonly SoftItem[], place: Extraction, scope: 
   return found.map((item) => ({ ...item, cropThumb: thumbs.get(item) ?? '' }));
 }
 
-function putFound({ nodeId, engineId, model }: Extraction, found: readonly SoftItem[]): void {
+function putFound({ nodeId, engineId, model }: Extraction, found: readonly SoftItem[], moment?: number): void {
   const node = nodeById(nodeId);
   if (!isSoftNode(node)) return;
   const { items, added } = mergeSoftItems(node.vdSoft.items, found);
-  const vdSoft = { ...node.vdSoft, items, visionEngine: engineId, visionModel: model };
-  changeFields<SoftNode>(node, { vdSoft }, `软装提取完成 · 新增 ${added} 项`);
-  openList(nodeId)?.add(found);
+  const list = { ...node.vdSoft, items, visionEngine: engineId, visionModel: model };
+  rewriteList(node, list, { message: `软装提取完成 · 新增 ${added} 项`, moment });
 }

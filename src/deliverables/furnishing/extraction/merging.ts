@@ -1,5 +1,5 @@
 import { type SoftItem, softItemBox, softItemPlacements } from '../items';
-import { isSamePlace } from '../places';
+import { isSamePlace } from '../seen-places';
 
 type IsSame = (one: SoftItem, other: SoftItem) => boolean;
 

@@ -4,13 +4,10 @@ import { guarded } from '../../../shell/guarded';
 import { repeat } from '../../../shell/repeat';
 import type { SoftPlantConfig } from '../planting';
 import { softPlantPendingItems, softPlantReadyItems, softPlantSources } from '../soft-plant-node';
-import type { PlantingEditing } from './editing';
 import { linkedStrip } from './linked-strip';
-import { productRow } from './product-row';
+import type { PlantingEditing } from './planting-editing';
+import { type PickPicture, productRow } from './product-row';
 import { spaceStage } from './space-stage';
-
-/** Lets the user choose the picture of a product, in a list at a button. */
-export type PickPicture = (id: string, at: HTMLElement) => void;
 
 /** The space on the left, its products on the right. */
 export function editorBody(editing: PlantingEditing, pick: PickPicture): TemplateResult {

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { openTestPlanting } from '../test-planting';
 import '../../../page/styles/index.css';
 import { connect } from '../../../canvas/graph/open-graph';
+import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { undo } from '../../../canvas/stage/history/history';
 import { nodeById, nodes } from '../../../canvas/stage/node-list';
 import { workOn } from '../../../canvas/stage/node-work/node-work';
@@ -12,7 +13,7 @@ import { makeBlue } from '../../../tools/masked-edit/test-pictures';
 import { softPlantItemDefaults } from '../planting';
 import { runSoftPlant } from '../run-planting';
 import { isSoftPlantNode, plantingOf, type SoftPlantNode } from '../soft-plant-node';
-import { openSoftPlantEditor } from './open-editor';
+import { openSoftPlantEditor } from './open-planting-editor';
 
 await page.viewport(1280, 800);
 const { answers, engine } = openTestPlanting({ 'draft:read': () => null, 'draft:write': () => true });
@@ -104,6 +105,43 @@ test('the first press on the picture of another product opens the choice for tha
   expect(items().map(({ sourceNodeId }) => sourceNodeId)).toEqual(['sofa', 'sofa']);
 });
 
+test('a product that has given way to another one does not come back to be bought', async () => {
+  openSoftPlantEditor(card());
+  await press('第 1 件选图');
+  await press(/^床头柜 已连入/);
+  await press('保存');
+  openSoftPlantEditor(card());
+  expect([rows(), items().map(({ sourceNodeId }) => sourceNodeId)]).toEqual([2, ['table', 'table']]);
+  await press('关闭');
+});
+
+test('what was done in a picture of the space is there again with it, whatever was saved meanwhile', async () => {
+  openSoftPlantEditor(card());
+  await draw([0.1, 0.1], [0.5, 0.5]);
+  await press('保存');
+  const [{ box } = { box: null }] = items();
+  engine.fates.push(makeBlue, makeBlue);
+  await runSoftPlant(card());
+  const room = nodeById('room');
+  const turn = (rotation: number) => {
+    room?.rotation(rotation);
+    afterMutation();
+  };
+  turn(90);
+  const before = card().vdSoftPlant;
+  openSoftPlantEditor(card());
+  await press('保存');
+  expect(card().vdSoftPlant).toBe(before);
+  openSoftPlantEditor(card());
+  await draw([0.5, 0.5], [0.9, 0.9]);
+  await press('保存');
+  expect(plantingOf(card()).items.map(({ status }) => status)).toEqual(['pending', 'pending']);
+  turn(0);
+  expect(plantingOf(card()).items).toMatchObject([{ status: 'done', box }, { status: 'done' }]);
+  turn(90);
+  expect(plantingOf(card()).items[0]?.box?.[0]).toBeCloseTo(0.5, 1);
+});
+
 test('a run goes on while the list is edited: neither takes anything from the other', async () => {
   openSoftPlantEditor(card());
   await draw([0.1, 0.1], [0.5, 0.5]);
@@ -158,10 +196,11 @@ test('what a crash has left of the editor takes nothing back that a run has plac
   const earlier = clonePlain({
     ...card().vdSoftPlant,
     items: [softPlantItemDefaults({ id: 'a', sourceNodeId: 'sofa' })],
+    dropped: ['table'],
   });
   card().vdSoftPlant = clonePlain(earlier);
   await runSoftPlant(card());
-  answers['draft:read'] = () => JSON.stringify({ ...earlier, room: '客厅' });
+  answers['draft:read'] = () => JSON.stringify({ before: earlier, content: { ...earlier, room: '客厅' } });
   openSoftPlantEditor(card());
   await press('继续编辑');
   await press('保存');

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { itemShownBy, labelOf } from '../soft-plant-node';
-import type { PlantingEditing } from './editing';
+import type { PlantingEditing } from './planting-editing';
 import { softPlantNodeThumb } from './thumbnails';
 
 /** The pictures that are connected as products; a press puts one on the list. */

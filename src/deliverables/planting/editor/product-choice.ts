@@ -1,6 +1,6 @@
 import { choosePictures } from '../../../canvas/kinds/image/import/choosing';
 import { storeImage } from '../../../canvas/kinds/image/store-image';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { canvasNodes } from '../../../canvas/stage/node-list';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import { fileTitle } from '../../../contract/file-names';

@@ -1,13 +1,13 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { say } from '../../../canvas/stage/say';
 import { clamp } from '../../../contract/numbers';
 import { failureText } from '../../../contract/plain';
 import type { SoftPlantItem } from '../planting';
 import { labelOf, softPlantProductCandidates } from '../soft-plant-node';
-import type { PlantingEditing } from './editing';
+import type { PlantingEditing } from './planting-editing';
 import { furnishingProducts, softPlantImportProductImage, takeFurnishing, takeNode } from './product-choice';
 import { softPlantNodeThumb } from './thumbnails';
 

@@ -4,10 +4,12 @@ import { until } from 'lit-html/directives/until.js';
 import { choice } from '../../../canvas/editing/controls/choice';
 import { placeNumber } from '../../../shell/texts';
 import { MOST_OF_ONE, quantity, SOFT_PLANT_CATEGORIES, type SoftPlantItem } from '../planting';
-import { softPlantItemStatus, softPlantSourceRecord, softPlantSources } from '../soft-plant-node';
-import type { PlantingEditing } from './editing';
-import type { PickPicture } from './editor-view';
+import { softPlantItemStatus, softPlantSourceRecord } from '../soft-plant-node';
+import type { PlantingEditing } from './planting-editing';
 import { softPlantFileThumb, softPlantNodeThumb } from './thumbnails';
+
+/** Lets the user choose the picture of a product, in a list at a button. */
+export type PickPicture = (id: string, at: HTMLElement) => void;
 
 const CATEGORIES = SOFT_PLANT_CATEGORIES.map((value) => ({ value, label: value }));
 
@@ -77,7 +79,7 @@ export function productRow(
         ${
           box ? html`<button class="sp-link" type="button" @click=${() => set({ box: null })}>清除框</button>` : nothing
         }
-        <button class="sp-link sp-drop" type="button" @click=${() => drop(editing, item)}>删除</button>
+        <button class="sp-link sp-drop" type="button" @click=${() => editing.change((edited) => (edited.items = edited.items.filter((each) => each.id !== id)))}>删除</button>
       </div>
       ${error ? html`<p class="sp-error">${error}</p>` : nothing}
     </article>
@@ -90,13 +92,4 @@ function thumbOf({ productThumb, productImage, sourceNodeId }: SoftPlantItem) {
   if (productThumb || !(node || productImage)) return shown(productThumb);
   const thumb = node ? softPlantNodeThumb(node) : softPlantFileThumb(productImage);
   return until(thumb.then(shown), html`<i>${node ? '连线' : '···'}</i>`);
-}
-
-/** A connected product that was taken off does not come back by itself. */
-function drop({ card, change }: PlantingEditing, { id, sourceNodeId }: SoftPlantItem): void {
-  const isLinked = softPlantSources(card, 'product').some(({ vdId }) => vdId === sourceNodeId);
-  change((edited) => {
-    edited.items = edited.items.filter((item) => item.id !== id);
-    if (isLinked) edited.dropped.push(sourceNodeId);
-  });
 }

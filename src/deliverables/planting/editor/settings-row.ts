@@ -7,7 +7,7 @@ import { loadConfigs } from '../../../providers/engine-configs';
 import { inpaintRouteFor } from '../../../providers/registry/capabilities';
 import { engineOf } from '../../../providers/registry/engines';
 import { SOFT_PLANT_SPACE_TYPES, type SoftPlantConfig } from '../planting';
-import type { PlantingEditing } from './editing';
+import type { PlantingEditing } from './planting-editing';
 
 const MODES = [
   { id: 'implant', name: '植入', tip: '把商品放进空间' },
@@ -22,7 +22,9 @@ const ROUTES = {
 
 /** What all products of a card have in common. */
 export function settingsRow({ config, change }: PlantingEditing): TemplateResult {
-  const engines = enginesWithKeys().map((value) => ({ value, label: engineOf(value)?.label ?? value }));
+  const named = (value: string) => ({ value, label: engineOf(value)?.label ?? value });
+  const engines = enginesWithKeys().map(named);
+  const current = engines.length ? ` · ${named(engineOfRecipe()).label}` : '';
   const route = routeOf(config);
   return html`
     <div class="sp-settings">
@@ -60,7 +62,7 @@ export function settingsRow({ config, change }: PlantingEditing): TemplateResult
         <span>引擎</span>
         ${choice({
           name: '引擎',
-          options: [{ value: '', label: '跟随当前引擎' }, ...engines],
+          options: [{ value: '', label: `跟随当前引擎${current}` }, ...engines],
           value: engines.some(({ value }) => value === config.engine) ? config.engine : '',
           choose: (engine) => change((edited) => Object.assign(edited, { engine, model: '' })),
         })}

@@ -5,7 +5,7 @@ import { type SoftBox, softItemBox } from '../../furnishing/items';
 import { NOT_PLACED, type SoftPlantItem } from '../planting';
 import { staysWhenPlacedAgain } from '../soft-plant-node';
 import { drawBox } from './box-hand';
-import type { PlantingEditing } from './editing';
+import type { PlantingEditing } from './planting-editing';
 
 /** The space with the places of the products, which are drawn here. */
 export function spaceStage(editing: PlantingEditing): TemplateResult {

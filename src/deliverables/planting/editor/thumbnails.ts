@@ -1,6 +1,6 @@
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { chatPreviewDataURL, mediaOutputCacheKey } from '../../../canvas/stage/media/outputs';
 import { getSourcePreviewImage } from '../../../canvas/stage/media/runtimes';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import { cropImageDataURL } from '../../furnishing/crops';
 

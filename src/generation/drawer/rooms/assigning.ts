@@ -1,8 +1,8 @@
 import { isComparableNode } from '../../../canvas/editing/selection/selection';
 import { isGroupNode, withMembers } from '../../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { captureSpaceState, pushSpaceCommand } from '../../../canvas/stage/history/space-history';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../../canvas/stage/node-list';
 import { nodeReferences, setNodeReferences } from '../../../canvas/stage/node-references';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';

@@ -1,5 +1,5 @@
 import { pictureName } from '../../../canvas/kinds/image/image-node';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { canvasNodes } from '../../../canvas/stage/node-list';
 import { currentRoom } from '../../../canvas/stage/state-sections';
 import { isVariantNode } from '../../variants/variant-node';

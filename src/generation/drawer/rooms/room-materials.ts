@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import type { Point } from '../../../canvas/stage/view/view';
 
 /** What the feature that keeps the materials of rooms does for the recipe panel. */

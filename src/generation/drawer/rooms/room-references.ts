@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { nodeReferences } from '../../../canvas/stage/node-references';
 import { isRecord } from '../../../contract/plain';

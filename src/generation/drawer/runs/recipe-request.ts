@@ -1,5 +1,5 @@
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { readMediaNodeSize } from '../../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { say } from '../../../canvas/stage/say';
 import type { GenerateOptions } from '../../../providers/requests/generate-options';
 import { logBoot } from '../../../shell/boot-log';

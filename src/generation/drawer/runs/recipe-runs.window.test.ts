@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { select } from '../../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../../canvas/graph/open-graph';
-import { registerRecordWriter } from '../../../canvas/stage/delivery';
 import { historyDepth, undo } from '../../../canvas/stage/history/history';
+import { registerRecordWriter } from '../../../canvas/stage/into-project';
 import { canvasNodes, nodes } from '../../../canvas/stage/node-list';
 import { setNodeReferences } from '../../../canvas/stage/node-references';
 import { cancelNodeWork, workOn, workOnCanvas } from '../../../canvas/stage/node-work/node-work';

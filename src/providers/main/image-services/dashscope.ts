@@ -1,15 +1,15 @@
 import type { ImageServiceRequests } from '../../../contract/image-services';
 import { asRecord } from '../../../contract/plain';
 import { NoAnswer } from '../../../shell/main/network/no-answer';
-import type { OrderedJob } from '../deliveries';
+import type { OrderedJob } from '../answer-store';
 import { exchangeWithKey, type KeyedExchange, keyFor, keyForJob } from '../keyed-exchange';
 import { pause } from '../pause';
 import { jsonContent } from '../request-content';
 import { baseAddress } from './base-address';
 import { findAddresses, type Search } from './find-addresses';
 import { type Job, type Reporting, resumeJob, runJob } from './jobs';
-import { fetchResult, isPictureOfType } from './pictures';
 import { passing, poll } from './poll';
+import { fetchResult, isPictureOfType } from './service-pictures';
 import { firstText, Refusal, readRecord, type ServiceRecord } from './service-record';
 import { outOfSight, submit } from './submit';
 

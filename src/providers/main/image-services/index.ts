@@ -8,12 +8,12 @@ import { type Reporting, telling } from './jobs';
 import { keeping } from './left-jobs';
 import { repairLocally } from './local-lama/repair';
 import { localLamaStatus } from './local-lama/runtime';
-import { bytesOf } from './pictures';
 import { checkReplicate, repairWithReplicate } from './replicate';
 import { checkRunningHub } from './runninghub/check';
 import { generateWithRunningHub } from './runninghub/generate';
 import { repairWithRunningHub } from './runninghub/panorama';
 import { upscaleWithRunningHub } from './runninghub/upscale';
+import { bytesOf } from './service-pictures';
 import { checkTopaz302, upscaleWithTopaz } from './topaz';
 
 const text = z.string().optional();

@@ -13,7 +13,7 @@ import {
   noteDelivery,
   type OrderedJob,
   readDelivery,
-} from '../deliveries';
+} from '../answer-store';
 import { openServices, PNG, SQUARE } from '../test-services';
 
 vi.mock('../pause', () => import('../test-pause'));

@@ -3,7 +3,7 @@ import type { DeliveryId } from '../../../contract/services';
 import type { Work } from '../../../desktop/main/seam';
 import { engineConfig } from '../../../shell/main/engine-settings';
 import { NoAnswer } from '../../../shell/main/network/no-answer';
-import { keepAnswer, keepJob, keptJob, noteSent, type OrderedJob } from '../deliveries';
+import { keepAnswer, keepJob, keptJob, noteSent, type OrderedJob } from '../answer-store';
 import type { Answer } from '../exchange';
 import { keyFor } from '../keyed-exchange';
 import { followDashScope } from './dashscope';

@@ -3,12 +3,12 @@ import { asRecord, failureText } from '../../../contract/plain';
 import settings from '../../../contract/service-settings.json';
 import { NoAnswer } from '../../../shell/main/network/no-answer';
 import { admitPicture } from '../addresses';
-import type { OrderedJob } from '../deliveries';
+import type { OrderedJob } from '../answer-store';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor, withKey } from '../keyed-exchange';
 import { jsonContent } from '../request-content';
 import { type Job, type Reporting, resumeJob, runJob } from './jobs';
-import { fetchResult, isPictureOfType } from './pictures';
 import { poll } from './poll';
+import { fetchResult, isPictureOfType } from './service-pictures';
 import { firstText, readRecord, type ServiceRecord } from './service-record';
 import { submit } from './submit';
 

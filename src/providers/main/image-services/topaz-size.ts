@@ -1,6 +1,6 @@
 import { imageSizeFromStart } from '../../../contract/image-header';
 import { type ImageServiceRequests, SHORT_EDGES } from '../../../contract/image-services';
-import { bytesOf } from './pictures';
+import { bytesOf } from './service-pictures';
 
 /** How large the enlarged picture is to be. Fails for a picture that cannot be measured. */
 export function topazOutputSize({

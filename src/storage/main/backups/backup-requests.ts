@@ -4,6 +4,7 @@ import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { handle } from '../../../desktop/main/seam';
+import type { Purpose } from '../last-folders';
 import { askForPaths } from '../open-dialog';
 import { projectFolder, rememberFolders } from '../projects/known-folders';
 import { isBackup } from '../projects/project-file';
@@ -24,7 +25,7 @@ export function registerBackupRequests(): void {
 
 async function backUp(projectPath: string): Promise<Outcome<{ path: string; bytes: number }>> {
   if (!projectPath) return { ok: false, msg: '请先打开需要备份的项目' };
-  const destinationRoot = await askForFolder('选择项目备份的保存位置', 'createDirectory');
+  const destinationRoot = await askForFolder('backups', '选择项目备份的保存位置', 'createDirectory');
   if (!destinationRoot) return CANCELLED;
   try {
     return await createProjectBackup({ projectPath, destinationRoot, appVersion: app.getVersion() });
@@ -35,9 +36,9 @@ async function backUp(projectPath: string): Promise<Outcome<{ path: string; byte
 
 async function restore(account: string): Promise<Outcome<{ project: ProjectRecord; bytes: number }>> {
   if (!account) return { ok: false, msg: '账号状态不可用，无法恢复项目' };
-  const backupPath = await askForFolder('选择岚筑项目备份文件夹');
+  const backupPath = await askForFolder('backups', '选择岚筑项目备份文件夹');
   if (!backupPath) return CANCELLED;
-  const destinationRoot = await askForFolder('选择恢复后的项目存放位置', 'createDirectory');
+  const destinationRoot = await askForFolder('new projects', '选择恢复后的项目存放位置', 'createDirectory');
   if (!destinationRoot) return CANCELLED;
   try {
     const restored = await restoreProjectBackup({ backupPath, destinationRoot });
@@ -49,7 +50,11 @@ async function restore(account: string): Promise<Outcome<{ project: ProjectRecor
   }
 }
 
-async function askForFolder(title: string, ...more: 'createDirectory'[]): Promise<string | undefined> {
-  const [folder] = (await askForPaths('backups', { title, properties: ['openDirectory', ...more] })) ?? [];
+async function askForFolder(
+  purpose: Purpose,
+  title: string,
+  ...more: 'createDirectory'[]
+): Promise<string | undefined> {
+  const [folder] = (await askForPaths(purpose, { title, properties: ['openDirectory', ...more] })) ?? [];
   return folder;
 }

@@ -13,8 +13,8 @@ import {
   projectFileText,
   projectName,
 } from '../projects/project-file';
+import { areNested, assertDiskSpace, realFolder, safeName, timestamp } from './backup-places';
 import { copyProjectTree, surveyProject } from './copy-project';
-import { areNested, assertDiskSpace, realFolder, safeName, timestamp } from './places';
 import { makeWhole } from './unfinished-copies';
 
 interface BackupOptions {

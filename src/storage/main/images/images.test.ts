@@ -164,7 +164,7 @@ describe('storing a picture', () => {
   test('a project folder that has gone is not made again', async () => {
     expect(await writeImage(join(folder, 'gone'), dataURL(png))).toEqual({
       ok: false,
-      msg: '保存失败：文件或文件夹不存在，可能已被移动或删除（请检查项目目录权限）',
+      msg: '保存失败：文件或文件夹不存在，可能已被移动或删除',
     });
     expect(readdirSync(folder)).not.toContain('gone');
   });

@@ -6,7 +6,7 @@ import { imageTypeOf } from '../../../contract/image-type';
 import type { Outcome } from '../../../contract/outcome';
 import type { StoredPicture } from '../../../contract/requests';
 import { turnsByKey, turnsByWeight } from '../../../contract/turns';
-import { fileFailureText } from '../../../desktop/main/disk-troubles';
+import { fileFailureText, isRefused } from '../../../desktop/main/disk-troubles';
 import { driveOf } from '../../../desktop/main/drives';
 import { copyFlushed, flushFolder, makeFolder, writeFlushed } from '../../../desktop/main/durable-files';
 import { download, projectPictureRoad, receivedPicture } from '../../../providers/main';
@@ -146,6 +146,8 @@ function tooLarge(bytes: Buffer, { format, start }: DetectedPayload): string | n
   return `图片过大（${size.w}×${size.h}），边长不能超过 ${MAX_SIDE} 像素`;
 }
 
+/** A disk that is full, or has gone, is no matter of permissions. */
 function cannotStore(failure: unknown): Stored {
-  return { ok: false, msg: `保存失败：${fileFailureText(failure)}（请检查项目目录权限）` };
+  const advice = isRefused(failure) ? '（请检查项目目录权限）' : '';
+  return { ok: false, msg: `保存失败：${fileFailureText(failure)}${advice}` };
 }

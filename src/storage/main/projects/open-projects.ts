@@ -2,6 +2,7 @@ import { basename, dirname } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
+import { rememberFolderFor } from '../last-folders';
 import { askForPaths } from '../open-dialog';
 import { rememberFolders } from './known-folders';
 import { findProjectFile, isBackup, projectName } from './project-file';
@@ -43,6 +44,8 @@ export async function openProjects(accountId: string): Promise<Opened> {
   }
   const [project] = projects;
   if (!project) return { ok: false, msg };
+  // The next one is looked for beside this one, and not in it.
+  await rememberFolderFor('projects', dirname(project.path));
   await rememberFolders(projects.map(({ path }) => path));
   await putProjectsFirst(
     accountId,

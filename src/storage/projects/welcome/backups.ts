@@ -8,7 +8,7 @@ import { toast } from '../../../shell/toast';
 import { userAction } from '../../../shell/user-action';
 import { saveOpenProject } from '../../canvas/saving';
 import { formatVersionBytes } from '../../versions/format';
-import { openProject } from '../opening';
+import { openProject } from '../open-project';
 import { tabList } from '../tab-list';
 import { updateWelcome } from './welcome-dialog';
 

@@ -10,7 +10,7 @@ import { account } from '../../../shell/session';
 import { toast } from '../../../shell/toast';
 import { userAction } from '../../../shell/user-action';
 import { forgetProjectState } from '../../canvas/project-cache';
-import { openProject } from '../opening';
+import { openProject } from '../open-project';
 import { tabList } from '../tab-list';
 
 let buildContent: (() => Promise<boolean>) | null = null;

@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from 'lit-html';
-import { followSaves } from '../../../canvas/stage/delivery';
+import { followSaves } from '../../../canvas/stage/into-project';
 import type { ProjectRecord } from '../../../contract/projects';
 import { request } from '../../../desktop/seam';
 import { guarded } from '../../../shell/guarded';
 import { icon } from '../../../shell/icons';
 import { fmtDate } from '../../../shell/texts';
-import { openProject } from '../opening';
+import { openProject } from '../open-project';
 
 /** How many of the account's newest projects have a card. */
 const SHOWN_PROJECTS = 5;

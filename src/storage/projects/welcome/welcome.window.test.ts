@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
-import { tellOfSave } from '../../../canvas/stage/delivery';
+import { tellOfSave } from '../../../canvas/stage/into-project';
 import { nodes } from '../../../canvas/stage/node-list';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import { GUIDE_PROJECT } from '../../../contract/projects';

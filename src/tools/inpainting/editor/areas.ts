@@ -1,6 +1,6 @@
 import type { Point } from '../../../canvas/stage/view/view';
 import { emptyCanvas } from '../../../shell/workers/off-screen';
-import { MARK_RED } from '../../drawing/painting';
+import { MARK_RED } from '../../drawing/paint-ops';
 import type { Runs } from './wand';
 
 /** Something that the user has selected in one go, in pixels of the picture that is shown: an outline, or single pixels. */

@@ -3,16 +3,16 @@ import { page } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import { select } from '../../../canvas/editing/selection/selection';
 import { connect, newGraphStore } from '../../../canvas/graph/open-graph';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { undo } from '../../../canvas/stage/history/history';
 import { mediaNodeSource } from '../../../canvas/stage/media/sources';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../../canvas/stage/node-list';
 import type { Point } from '../../../canvas/stage/view/view';
 import { hands } from '../../../canvas/test-hands';
 import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
 import { generatorInputs } from '../../../generation/inputs';
 import { lossesInWords } from '../../../shell/lasting-work';
-import { openToolFromNode } from '../../card/opening';
+import { openToolFromNode } from '../../card/open-tool-from-node';
 import { createToolNode } from '../../create-tool';
 import { pixelsOf } from '../../masked-edit/test-pictures';
 import { startTools } from '../../start-tools';
@@ -114,13 +114,17 @@ test('a marked copy has all pixels of the picture and the chosen colours; what i
   expect(canvasNodes()).toHaveLength(1);
 });
 
-test('what a crash has left of another picture of the card goes to that one', async () => {
+const DRAWN = [{ type: 'pen', points: [{ x: 0, y: 0 }], on: 'picture' }];
+
+test.for([
+  ['a crash', { before: {}, content: { 乙: DRAWN } }],
+  ['a crash of an earlier version', { sourceId: '乙', ops: DRAWN }],
+])('what %s has left of another picture of the card goes to that one', async ([, left]) => {
   const [first, second] = [await put('甲'), await put('乙', { y: 900 })];
   select(second);
   const card = cardOn(first);
-  const ops = [{ type: 'pen', points: [{ x: 0, y: 0 }], on: 'picture' }];
   connect({ from: '乙', to: card.vdId, port: 'image' });
-  answers['draft:read'] = () => JSON.stringify({ sourceId: '乙', ops });
+  answers['draft:read'] = () => JSON.stringify(left);
   openToolFromNode(card);
   await opened();
   await press('继续编辑');

@@ -1,9 +1,9 @@
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import type { Size } from '../../../canvas/stage/media/pictures';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { screenRatio } from '../../../canvas/stage/stage';
 import type { Point } from '../../../canvas/stage/view/view';
 import { unitOn } from '../../card/measures';
-import { MARK_RED, paintOps } from '../../drawing/painting';
+import { MARK_RED, paintOps } from '../../drawing/paint-ops';
 import { type DrawOp, drawnShape, isOnPicture, ontoCopies, type StoredOp } from '../../drawing/shapes';
 import { followHand, hasMoved } from '../../workbench/hand';
 

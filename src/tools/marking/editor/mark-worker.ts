@@ -2,7 +2,7 @@ import { decodeAtLeast } from '../../../canvas/stage/media/decoding/decode';
 import { emptyCanvas } from '../../../shell/workers/off-screen';
 import { serveJobs } from '../../../shell/workers/serve-jobs';
 import { unitOn } from '../../card/measures';
-import { paintOps } from '../../drawing/painting';
+import { paintOps } from '../../drawing/paint-ops';
 import type { DrawOp } from '../../drawing/shapes';
 
 interface Marked {

@@ -4,10 +4,10 @@ import { isUntouchedSince, selectionMoment } from '../../../canvas/editing/selec
 import { addImage } from '../../../canvas/kinds/image/add-image';
 import { cardWidth, pictureName } from '../../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { NODE_CARD_H } from '../../../canvas/stage/constants';
-import { isTooLarge } from '../../../canvas/stage/media/decoding/aside';
+import { isTooLarge } from '../../../canvas/stage/media/decoding/decode-aside';
 import { takeOriginal } from '../../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { findFreeNodePlacement } from '../../../canvas/stage/view/free-place';

@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { emptyCanvas } from '../../../shell/workers/off-screen';
+import { repairPanoramaSeam, type SeamMode } from './even-seam';
 import { pixelsOf } from './pixels';
 import { compositePole, compositePoleSheet, createPoleRepairSheet, projectPole, splitRepairSheet } from './poles';
-import { repairPanoramaSeam, type SeamMode } from './seam';
 import { hasPanoramaRedArtifact } from './sheet-pictures';
 
 type Colour = readonly [red: number, green: number, blue: number];

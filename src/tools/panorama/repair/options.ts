@@ -3,7 +3,7 @@ import { hasKey } from '../../../generation/controls/ask-for-key';
 import { currentRecipe } from '../../../generation/recipes/current-recipe';
 import { engineOf } from '../../../providers/registry/engines';
 import { joined } from '../../../shell/texts';
-import { inpaintModelOptions } from '../../masked-edit/engines';
+import { inpaintModelOptions } from '../../masked-edit/edit-engines';
 import { readPanoramaRunningHubConfig } from './workflow';
 
 /** Who can repair the poles of a panorama. */

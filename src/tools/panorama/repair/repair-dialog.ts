@@ -17,12 +17,13 @@ import type { ErrorNode } from '../../../orders/failed/error-node';
 import { readImageSize } from '../../../providers/pictures/upload';
 import { askAppConfirm, closeButton, openDialog } from '../../../shell/dialogs';
 import { lasting } from '../../../shell/lasting-work';
-import { sourceOf, type ToolNode } from '../../tool-node';
-import { inPanoramaWorker } from './aside';
+import type { ToolNode } from '../../tool-node';
+import { sourceOf } from '../../tool-source';
+import type { SeamMode } from './even-seam';
 import { type PanoramaRepairOption, panoramaRepairOptions, workflowOption } from './options';
+import { inPanoramaWorker } from './panorama-worker';
 import { describeRepaired, placeOfRepaired } from './results';
 import { isExactPanorama, type Panorama, repairPoles } from './run-poles';
-import type { SeamMode } from './seam';
 import { openPanoramaRunningHubConfig } from './workflow-dialog';
 
 /** Of a preview, in pixels. */

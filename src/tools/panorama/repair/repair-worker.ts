@@ -2,9 +2,9 @@ import { decodeAtLeast } from '../../../canvas/stage/media/decoding/decode';
 import { asDataURL, drawn, emptyCanvas } from '../../../shell/workers/off-screen';
 import { serveJobs } from '../../../shell/workers/serve-jobs';
 import { type Frame, pictureWithin } from '../../masked-edit/frame';
+import { repairPanoramaSeam, type SeamMode, withSeamInMiddle } from './even-seam';
 import { pixelsOf } from './pixels';
 import { compositePoleSheet, createPoleRepairSheet } from './poles';
-import { repairPanoramaSeam, type SeamMode, withSeamInMiddle } from './seam';
 import {
   clearedMaskDataURL,
   hasPanoramaRedArtifact,

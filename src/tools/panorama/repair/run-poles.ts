@@ -9,16 +9,17 @@ import { request } from '../../../desktop/seam';
 import { hasKey } from '../../../generation/controls/ask-for-key';
 import type { ErrorNode } from '../../../orders/failed/error-node';
 import { registerFinish } from '../../../orders/finishing';
+import type { Step } from '../../../orders/order-steps';
 import type { Asked } from '../../../orders/runs/make-picture';
 import { runOrders } from '../../../orders/runs/run-orders';
-import { failureWords } from '../../../orders/runs/tally';
-import type { Step } from '../../../orders/steps';
+import { failureWords, missingWords } from '../../../orders/runs/tally';
 import { EngineError } from '../../../providers/engine-error';
 import { pngDataURL, readImageSize } from '../../../providers/pictures/upload';
+import { joined } from '../../../shell/texts';
 import { absolute } from '../../../shell/workers/job-worker';
 import type { ToolNode } from '../../tool-node';
-import { inPanoramaWorker } from './aside';
 import type { PanoramaRepairOption } from './options';
+import { inPanoramaWorker } from './panorama-worker';
 import type { SentPoles } from './repair-worker';
 import { describeRepaired, placeOfRepaired } from './results';
 import { roadOf } from './roads';
@@ -110,7 +111,7 @@ export async function repairPoles(
     words: {
       going: (_, seconds) => `${Math.floor(seconds)}s · ${by} · ${stage}`,
       ended(tally, isCancelled) {
-        if (isCancelled) return '已取消全景 AI 修复';
+        if (isCancelled) return joined('已取消全景 AI 修复', ...missingWords(tally));
         if (tally.made.length) return `${LABEL}已生成`;
         return failureWords(tally, tally.waiting.length ? '修复已完成，还没有送到画布' : '全景 AI 修复失败');
       },

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
-import { loadReduced } from '../../../canvas/stage/media/decoding/aside';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
+import { loadReduced } from '../../../canvas/stage/media/decoding/decode-aside';
 import { mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { say } from '../../../canvas/stage/say';
 import { failureText } from '../../../contract/plain';
 import { makeEditor } from '../../workbench/editor-shell';

@@ -1,9 +1,9 @@
 import { registerCommand } from '../../../../shell/keys/commands';
 import { jobsAside } from '../../../../shell/workers/jobs-aside';
-import { registerIslandButton } from '../../../editing/island/acts';
+import { registerIslandButton } from '../../../editing/island/island-acts';
 import { activeMediaNode } from '../../../editing/selection/selected-media';
+import type { CanvasNode } from '../../../stage/canvas-node';
 import { originalOutputDataURL } from '../../../stage/media/outputs';
-import type { CanvasNode } from '../../../stage/node-kinds';
 import { say } from '../../../stage/say';
 import { putChangedCopy } from '../changed-copy';
 import { pictureName } from '../image-node';

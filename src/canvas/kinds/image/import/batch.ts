@@ -27,7 +27,7 @@ import { fullSizesOf } from '../full-size';
 import type { ImageNode } from '../image-node';
 import { storeImage } from '../store-image';
 import { arrangeRow, type Expected, extentOf } from './arrange-row';
-import { endProgress, sayProgress } from './progress';
+import { endProgress, sayProgress } from './import-progress';
 
 interface Batch {
   /** The world point that the first picture is centred on, asked for when it begins to come; else the middle of the view. */

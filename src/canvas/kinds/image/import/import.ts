@@ -2,14 +2,14 @@ import { registerRailButton } from '../../../../shell/chrome/rail';
 import { registerCommand } from '../../../../shell/keys/commands';
 import { registerShortcut } from '../../../../shell/settings/shortcuts';
 import { type Incoming, incomingFile } from '../../../stage/media/new-pictures';
-import { commandEntry, registerCanvasMenu } from '../../../stage/menu/offers';
+import { commandEntry, registerCanvasMenu } from '../../../stage/menu/menu-offers';
 import { nodes } from '../../../stage/node-list';
 import { registerComingNodes } from '../../../stage/view/free-place';
 import { bringPictures, comingPictures } from './batch';
 import { choosePictures } from './choosing';
 import { startDrop } from './drop';
+import { startProgress } from './import-progress';
 import { startPaste } from './paste';
-import { startProgress } from './progress';
 
 /** Pictures come onto the canvas from dropped files, from the clipboard and through the import dialog. */
 export function startImport(): void {

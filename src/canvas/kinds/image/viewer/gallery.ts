@@ -1,5 +1,6 @@
 import { THUMB_TIERS } from '../../../../contract/canvas-state';
 import { absolute } from '../../../../shell/workers/job-worker';
+import type { CanvasNode } from '../../../stage/canvas-node';
 import { bakedSize } from '../../../stage/media/decoding/baking';
 import {
   isStoredPicture,
@@ -11,7 +12,7 @@ import {
 } from '../../../stage/media/pictures';
 import { heldDisplayImage, imageRuntimeForProject, indexedThumb } from '../../../stage/media/runtimes';
 import { mediaNodeSource, mediaNodeTransform } from '../../../stage/media/sources';
-import { type CanvasNode, nodeKind } from '../../../stage/node-kinds';
+import { nodeKind } from '../../../stage/node-kinds';
 import { canvasNodes } from '../../../stage/node-list';
 import { type ProjectScope, projectScope } from '../../../stage/project-scope';
 

@@ -1,5 +1,5 @@
+import type { CanvasNode } from '../../../stage/canvas-node';
 import { followClear } from '../../../stage/clearing';
-import type { CanvasNode } from '../../../stage/node-kinds';
 import { projectScope } from '../../../stage/project-scope';
 import { say } from '../../../stage/say';
 import {

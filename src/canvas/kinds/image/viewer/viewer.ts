@@ -5,12 +5,12 @@ import { openLayer } from '../../../../shell/keys/layers';
 import { part } from '../../../../shell/page-elements';
 import { createPopupMenu } from '../../../stage/menu/popup-menu';
 import { wheelNotches } from '../../../stage/view/wheel';
-import { downloadPicture, menuFor } from './acts';
 import { type ComparedPair, comparisonParts, createComparison } from './comparison';
 import { filmstrip, scrollToPlace, stripHead } from './filmstrip';
 import type { LightboxItem } from './gallery';
 import { createPictureFrame } from './picture-frame';
 import { topBar } from './top-bar';
+import { downloadPicture, menuFor } from './viewer-acts';
 import { createZooming, whileDragged } from './zooming';
 
 const LEAST_ZOOM = 0.1;

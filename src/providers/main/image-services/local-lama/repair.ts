@@ -6,7 +6,7 @@ import { clamp } from '../../../../contract/numbers';
 import { failureText } from '../../../../contract/plain';
 import { userDataPath } from '../../../../desktop/main/files';
 import { type Job, type Reporting, runJob } from '../jobs';
-import { bytesOf, fileName, isPictureOfType } from '../pictures';
+import { bytesOf, fileName, isPictureOfType } from '../service-pictures';
 import { findRuntime, type LamaRuntime, NOT_INSTALLED } from './runtime';
 import { runStep, type StepEnd } from './step';
 

@@ -1,11 +1,11 @@
 import type { ImageServiceRequests } from '../../../../contract/image-services';
 import { NoAnswer } from '../../../../shell/main/network/no-answer';
-import type { OrderedJob } from '../../deliveries';
+import type { OrderedJob } from '../../answer-store';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
 import { beginJob, type Job, type Reporting, resumeJob } from '../jobs';
-import { fetchResult } from '../pictures';
 import { poll } from '../poll';
+import { fetchResult } from '../service-pictures';
 import { firstText, type ServiceRecord } from '../service-record';
 import { outOfSight, submit } from '../submit';
 import {

@@ -2,7 +2,7 @@ import type { EngineAccess } from '../../../../contract/image-services';
 import { asRecord, isRecord } from '../../../../contract/plain';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor } from '../../keyed-exchange';
 import { formContent } from '../../request-content';
-import { fileField, isPictureOfType } from '../pictures';
+import { fileField, isPictureOfType } from '../service-pictures';
 import { firstText, Refusal, readRecord, type ServiceRecord } from '../service-record';
 import { jobRoot } from './hosts';
 

@@ -1,0 +1,179 @@
+import { isSame } from '../../canvas/editing/writing/merged';
+import { afterMutation, followMutations } from '../../canvas/stage/after-mutation';
+import { nodeNow } from '../../canvas/stage/node-list';
+import { cancelNodeWork, followNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
+import { say } from '../../canvas/stage/say';
+import { clamp } from '../../contract/numbers';
+import { asRecord } from '../../contract/plain';
+import type { VisionTarget } from '../../providers/vision';
+import { rewriteBook } from '../books/card/book-step';
+import { bookName, showPage } from '../books/card/layout-card';
+import type { LayoutNode } from '../books/card/layout-node';
+import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../books/config/layout-config';
+import { type Book, presentLayout, takeBook } from '../books/plan/book';
+import { mergedBook } from '../books/plan/merged-book';
+import { type PageWords, setLayoutPageCopy, withItems, wordsAmongAll } from '../books/plan/page-copy';
+import { type LayoutPage, layoutPagePlan } from '../books/plan/page-plan';
+import { generateLayoutBookCopy, isWritingCopy } from '../copywriting/write-book';
+import { softVisionTarget } from '../furnishing/vision-choices';
+
+type Tone = 'hint' | 'done' | 'failed';
+
+/** A book as it is being edited: a copy, which the node gets in the end. */
+export interface BookEditing {
+  readonly layout: LayoutConfig;
+  readonly book: Book;
+  readonly plan: readonly LayoutPage[];
+  /** The page in view, from 0. */
+  readonly page: number;
+  readonly told: { words: string; tone: Tone };
+  /** Who writes the texts; null when nobody can. */
+  readonly target: VisionTarget | null;
+  /** A model is writing: order and texts stay as they are until it has ended. */
+  readonly isWriting: boolean;
+  change(fields: Partial<LayoutConfig>): void;
+  changeWords(words: PageWords): void;
+  /** Gives a picture another place in the book, or takes it out. */
+  move(item: LayoutItem, by: -1 | 1): void;
+  remove(item: LayoutItem): void;
+  turn(by: number): void;
+  /** Has all texts written, or ends that. */
+  write(): Promise<void>;
+}
+
+/** `draw` is called whenever there is something else to see, `changed` after each change of the book. */
+export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; changed(): void }) {
+  const { vdId: nodeId } = node;
+  const live = () => nodeNow(node);
+  let layout = presentLayout(node);
+  let page = node.vdLayoutDesiredPage;
+  let told: BookEditing['told'] = { words: '', tone: 'hint' };
+  let isOpen = true;
+  /** What is drawn, until the book changes. */
+  let taken: { book: Book; plan: LayoutPage[] } | undefined;
+
+  const look = () => {
+    const book = taken?.book ?? takeBook(live(), layout);
+    taken ??= { book, plan: layoutPagePlan(book.layout, book.softs) };
+    return taken;
+  };
+  const take = (next: LayoutConfig) => {
+    layout = next;
+    taken = undefined;
+    changed();
+    draw();
+  };
+  const tell = (words: string, tone: Tone) => {
+    told = { words, tone };
+    if (isOpen) draw();
+    // A model writes on when its editor is closed.
+    else say(`「${layout.title.trim() || bookName(layout.designMode)}」${words}`, tone === 'failed');
+  };
+
+  const editing: BookEditing = {
+    get layout() {
+      return layout;
+    },
+    get book() {
+      return look().book;
+    },
+    get plan() {
+      return look().plan;
+    },
+    get page() {
+      return clamp(page, 0, look().plan.length - 1);
+    },
+    get told(): BookEditing['told'] {
+      const words = isWritingCopy(live()) && workOn(live())?.words;
+      return words ? { words, tone: 'hint' } : told;
+    },
+    get target() {
+      const { visionEngine: engineId, visionModel: model } = layout;
+      return softVisionTarget({ engineId, model });
+    },
+    get isWriting() {
+      return isWritingCopy(live());
+    },
+    change: (fields) => take({ ...layout, ...fields }),
+    changeWords(words) {
+      const next = { ...layout };
+      const shown = editing.plan[editing.page];
+      if (shown) setLayoutPageCopy(next, shown, words);
+      take(next);
+    },
+    move(item, by) {
+      const from = layout.items.indexOf(item);
+      const to = from + by;
+      if (from < 0 || to < 0 || to >= layout.items.length) return;
+      take(withItems(layout, layout.items.toSpliced(from, 1).toSpliced(to, 0, item)));
+    },
+    remove(item) {
+      const left = layout.items.filter((other) => other !== item);
+      const { sourceNodeId } = item;
+      // Where its generator is connected, that would bring it again.
+      const dropped = sourceNodeId ? [...(layout.dropped ?? []), sourceNodeId] : layout.dropped;
+      take({ ...withItems(layout, left), dropped });
+    },
+    turn(by) {
+      page = clamp(editing.page + by, 0, editing.plan.length - 1);
+      showPage(live(), page);
+      draw();
+    },
+    async write() {
+      // A double click is one press.
+      if (hadJustTurned(live(), performance.now())) return;
+      if (editing.isWriting) {
+        cancelNodeWork(nodeId);
+        return;
+      }
+      const { target } = editing;
+      if (!target) {
+        tell('没有可用的视觉模型，请先完成引擎设置。', 'failed');
+        return;
+      }
+      putWords();
+      const { ending, failed, message } = await generateLayoutBookCopy(live(), target, { layout });
+      tell(message, ending === 'made' && !failed ? 'done' : 'failed');
+    },
+  };
+
+  /** The node has the user's words before others take their place: those stay where none come, and an undo finds them. */
+  function putWords(): void {
+    const shown = presentLayout(live());
+    const edited = { ...shown, concept: layout.concept, pageCopy: wordsAmongAll(shown, layout) };
+    if (isSame(edited, shown)) return;
+    rewriteBook(live(), mergedBook(shown, edited, live().vdLayout));
+    afterMutation();
+  }
+
+  const unfollowWork = followNodeWork((work) => work.nodeId === nodeId && draw());
+  // Furnishing can be found, and pictures made, while the book is being edited.
+  const unfollowCanvas = followMutations('overlays', () => {
+    taken = undefined;
+    draw();
+  });
+
+  return {
+    editing,
+    content: () => layout,
+    held: () => presentLayout(live()),
+    // Earlier versions have kept it beside the pictures whose words were being written.
+    read: (stored: unknown) => storedLayoutConfig(asRecord(stored).layout ?? stored),
+    take,
+    merge: mergedBook,
+    save() {
+      const message = '版式输出已更新';
+      if (isSame(layout, presentLayout(live()))) say(message);
+      else {
+        rewriteBook(live(), layout);
+        afterMutation(message);
+      }
+      showPage(live(), editing.page);
+    },
+    end() {
+      isOpen = false;
+      unfollowWork();
+      unfollowCanvas();
+    },
+  };
+}
