@@ -1,4 +1,3 @@
-import { asRecord } from '../../contract/plain';
 import { registerRetry } from '../../orders/retrying/retry';
 import { publish } from '../../shell/publishing';
 import { isToolNode } from '../tool-node';
@@ -16,7 +15,7 @@ import {
   splitRepairSheet,
 } from './repair/poles';
 import { openPanoramaRepair } from './repair/repair-dialog';
-import { startPoleRepairs } from './repair/run-poles';
+import { isFailedRepair, startPoleRepairs } from './repair/run-poles';
 import { openPanorama } from './viewer/open-panorama';
 
 const VDPanoramaRuntime = {
@@ -42,7 +41,7 @@ export function startPanoramas(): void {
   publish({ VDPanoramaRuntime });
   startPoleRepairs();
   registerRetry((failed, card) => {
-    if (!isToolNode(card) || !asRecord(failed.vdRecipe).repairsPoles) return null;
+    if (!isToolNode(card) || !isFailedRepair(failed)) return null;
     return () => openPanoramaRepair(card, failed);
   });
   registerTool(panoramaTool);

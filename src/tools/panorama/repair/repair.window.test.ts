@@ -131,6 +131,8 @@ test('the runtime on this computer gets all of the panorama, and has to give bac
   await button('智能修复').click();
   await expect.poll(() => made().length).toBe(1);
   expect([colorAt(await pictureOf(made()[0]), 0.5, 0.5), readCosts()]).toEqual(['g', []]);
+  // The card of the first try has gone.
+  expect(canvasNodes().length).toBe(3);
 });
 
 test('who leaves while a service works is asked first; what is cancelled leaves nothing', async () => {

@@ -5,6 +5,7 @@ import type { Size } from '../../../canvas/stage/media/pictures';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../../canvas/stage/node-work/work-outcome';
 import { say } from '../../../canvas/stage/say';
 import type { TaskProgressEvent } from '../../../contract/image-services';
+import { asRecord } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
 import { hasKey } from '../../../generation/controls/ask-for-key';
 import type { ErrorNode } from '../../../orders/failed/error-node';
@@ -91,6 +92,7 @@ export async function repairPoles(
     step: '全景修复',
     count: 1,
     again: again && [again],
+    renews: (failed) => failed.vdSourceId === card.vdId && isFailedRepair(failed),
     tasks: [
       {
         size: shape,
@@ -123,6 +125,10 @@ export async function repairPoles(
 /** What a card keeps of a repair that has failed. */
 interface PoleRecipe extends Pick<PanoramaRepairOption, 'engineId' | 'model'> {
   repairsPoles: true;
+}
+
+export function isFailedRepair({ vdRecipe }: ErrorNode): boolean {
+  return asRecord(vdRecipe).repairsPoles === true;
 }
 
 /** Tells what is being done now, and by whom from now on. */
