@@ -39,7 +39,7 @@ export function styleInput(generator: CanvasNode): CanvasNode | undefined {
 }
 
 /**
- * Why a generator has to wait: it is fed by a node that has made nothing yet, and is not `coming` by its turn. Empty when it
+ * Why a generator has to wait: it is fed by a node that has made nothing yet, and will not have by then (`isComing`). Empty when it
  * need not.
  */
 export function awaitedInput(generator: CanvasNode, isComing: (source: CanvasNode) => boolean = () => false): string {

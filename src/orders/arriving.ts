@@ -1,6 +1,6 @@
 import { addImage, type ImageFields, type PictureToPlace } from '../canvas/kinds/image/add-image';
 import type { ProjectScope } from '../canvas/stage/project-scope';
-import type { FinishedPicture, Placed } from './order';
+import type { FinishedPicture, Placed } from './order-record';
 import { type Step, waysFor } from './order-steps';
 
 interface Arriving {

@@ -43,7 +43,7 @@ const queues = new Map<string, Queue>();
  * out of reach for a while, the service is asked again later, and with it all that others want of it: in their order, first
  * one by one. What may have been paid is never asked again.
  */
-export async function inTurn<Result>(
+export async function askInTurn<Result>(
   engine: string,
   { delivery = '', signal }: PaidWaiting,
   ask: () => Promise<Result>,

@@ -1,6 +1,6 @@
 import type { ProjectScope } from '../canvas/stage/project-scope';
 import { pictureAt } from '../providers/requests/picture-in-reply';
-import type { FinishedPicture, Left } from './order';
+import type { FinishedPicture, Left } from './order-record';
 import { type Step, waysFor } from './order-steps';
 
 interface Made {

@@ -5,7 +5,7 @@ import { request } from '../desktop/seam';
 import { EngineError } from '../providers/engine-error';
 import { pictureAt, pictureIn } from '../providers/requests/picture-in-reply';
 import type { Cost } from './log/generation-log';
-import type { Left, Order } from './order';
+import type { Left, Order } from './order-record';
 import { type Step, waysFor } from './order-steps';
 import { Undelivered } from './undelivered';
 

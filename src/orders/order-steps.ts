@@ -7,7 +7,7 @@ export interface Step {
 }
 
 /** Those who carry out steps of one sort. */
-export interface Ways<Way> {
+interface Ways<Way> {
   register(step: string, way: Way): void;
   /** Fails when nobody does it here: a later version may have given the order. */
   of(wanted: Step): Way;

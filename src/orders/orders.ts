@@ -21,7 +21,15 @@ import {
   readAnsweredPictures,
 } from './kept-answers';
 import { logOrder } from './log/generation-log';
-import { type Left, nodeIdOf, type Order, type Ordered, type OrderedPictures, orderIn, type Placed } from './order';
+import {
+  type Left,
+  nodeIdOf,
+  type Order,
+  type Ordered,
+  type OrderedPictures,
+  orderIn,
+  type Placed,
+} from './order-record';
 import { isOrderedFor, orderedFor } from './ordered-for';
 import { oweEdge, startOwedEdges } from './owed-edges';
 import { StillMade, Undelivered } from './undelivered';

@@ -33,7 +33,7 @@ import { type ErrorNode, isErrorNode } from './failed/error-node';
 import { explain } from './failed/explanation';
 import { registerFinish } from './finishing';
 import { registerAnswer } from './kept-answers';
-import type { Order } from './order';
+import type { Order } from './order-record';
 import type { Step } from './order-steps';
 import { orderPicture, orderPictures, ordersAtHand } from './orders';
 import { bringWaiting } from './retrying/recovery';

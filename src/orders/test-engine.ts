@@ -7,10 +7,6 @@ import { startOrders } from './start-orders';
 /** How a service treats one request: at once with a picture unless told otherwise. */
 type Fate = (call: ServiceCall) => Promise<{ ok: true; reply: ServiceReply } | { ok: false; msg: string }>;
 
-/**
- * For tests: what is ordered comes onto the canvas, an engine whose services answer as the test says, and a main process that keeps what they have delivered. Neither
- * knows anything of the test before.
- */
 interface TestEngine {
   /** What was asked, in order. */
   calls: ServiceCall[];
@@ -24,6 +20,10 @@ interface TestEngine {
 
 const SHADES = ['#a0522d', '#4682b4', '#6b8e23', '#d2b48c', '#708090', '#cd853f'];
 
+/**
+ * For tests: an engine whose services answer as the test says, and a main process that keeps what they have delivered. What is
+ * ordered comes onto the canvas. Neither knows anything of the test before.
+ */
 export function openTestEngine(answers: Answers): TestEngine {
   const engine: TestEngine = { calls: [], fates: [], usual: madePicture, kept: new Map() };
   async function madePicture(): ReturnType<Fate> {

@@ -10,7 +10,7 @@ export interface GivenPictures {
   incoming: readonly Incoming[];
 }
 
-export type MaybeAsked = Record<string, unknown> | null | Promise<Record<string, unknown> | null>;
+type MaybeAsked = Record<string, unknown> | null | Promise<Record<string, unknown> | null>;
 
 /** How the menus offer a new node of a kind. */
 export interface NodeCreation {

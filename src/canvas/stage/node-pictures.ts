@@ -2,7 +2,7 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import type { MediaTransform, Picture, Size } from './media/pictures';
 
 /** A node in the list of the canvas's pictures. */
-export interface ListedPicture {
+interface ListedPicture {
   title: string;
   /** In a few words, below the title. */
   detail: string;
@@ -15,7 +15,7 @@ export interface ListedPicture {
 }
 
 /** One of the pictures that the viewer shows of a node. */
-export interface ViewedPicture {
+interface ViewedPicture {
   label: string;
   /** What there is to say of it beside its size. */
   detail?: string;

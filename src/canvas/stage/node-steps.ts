@@ -12,7 +12,7 @@ export interface StepWishes {
 }
 
 /** What is known of a step before it is carried out. */
-export interface StepAhead {
+interface StepAhead {
   /** What it does, in a few words. */
   label?: string | undefined;
   /** What the user has to do first: a workflow waits there. */

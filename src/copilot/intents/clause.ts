@@ -83,12 +83,12 @@ export function wordsOf(text: string, rooms: readonly string[] = []): Word[] {
 /** The words that order something. */
 const TASKS: readonly (readonly [Task, RegExp])[] = [
   ['mark', /圈/],
-  ['soft', /提[^渲放排册]*软单?|软单?[全再]*提|[做要][^渲放提排册生]*软单?|^软单?$/],
-  ['layout', /排|[做要成提][^渲放生]*册/],
+  ['soft', /[提做要][再成]*单|单[再全]*[提做]|提[^渲放排册]*软单?|软单?[全再]*提|[做要][^渲放提排册生]*软单?|^软单?$/],
+  ['layout', /排|[做要成提][^渲放生]*册|[做成][^渲放]*的册|册[再全]*做/],
   ['upscale', /放/],
   [
     'render',
-    /渲|[做要][再号这选全各余房数貌的成做要]*[图貌数]|再做[号这]|成[的数]*[图貌]|换[再的数]*[貌数]|[号房这]+[的图全再]*跑|跑[号房这数]/,
+    /渲|[做要][再号这选全各余房数貌的成做要]*[图貌数]|再做[号这]|成[的数]*[图貌]|换[再的数]*[貌数]|[号房这]+[的图全再]*跑|跑[号房这数](?!流)|图[全再]*跑做|[号房这]图?再做/,
   ],
   ['run', /跑.*[流选]|流.*跑|跑/],
 ];
@@ -114,27 +114,33 @@ const POLITE =
   /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|先|再|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
 const MAYBE = /吗$|么$|嘛$|行不行|好不好|可不可以|能不能|可否|能否/;
 /** Words that ask for something, and not only name it. */
-const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧|必须/;
+const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧|必须|该/;
 
 /** What is done, as a thing that is spoken of. */
 const SIDES = '(?:效果(?!图)|风格|版本|时间|角度|场景|感觉|样子|氛围)';
 const NAMED = new RegExp(
-  `(?:渲染|出图|排版|放大|软装)(?:${SIDES}|[和与、])|[张图]的${SIDES}|[把将](?:渲染?(?!染?图)|放大|排版)`,
+  `(?:渲染|出图|排版|放大|软装)(?:${SIDES}|[和与、])|[张图]的${SIDES}|就是(?:渲染|出图|放大|排版)|[把将](?:渲染?(?!染?图)|放大|排版)`,
 );
 
 function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
   const isAsked = isQuestion || MAYBE.test(text);
   const isChoice = /[貌数].*[貌数]/.test(signs) && text.includes('还是');
+  // `统计一下用了哪些家具`
+  if (/^提[^渲放]*问[^渲放]*软单?$/.test(signs)) return 'asked';
   if (/问/.test(signs) || isChoice || /能.*几[张个版]/.test(text) || (isAsked && !POLITE.test(text))) return 'question';
-  if (/若/.test(signs) && !/[旁限]/.test(signs)) return 'later';
   const order = taskIn(signs);
+  // `明天要投标` says what else there is to be done.
+  const isOfOther = !order && /生/.test(signs);
+  if (/若/.test(signs) ? !/[旁限]/.test(signs) : /日/.test(signs) && !isOfOther && !/[忙旁限]/.test(signs))
+    return 'later';
   if (!order) return /[过障]/.test(signs) ? 'told' : 'plain';
   const { task, verb, before, after } = order;
   // What a client wants is a wish for what is ordered with it: `客户要夜景，渲染吧`.
   if (/^人要[号房图的数]*貌[图的数貌]*$/.test(signs)) return 'asked';
   if (/不[再续全这号房图选的]*$/.test(before) || /^了?[不停外]了?$/.test(after)) return 'refused';
   if (task !== 'mark' && (onlyNames(order, text) || onlyTells(order, text))) return 'told';
-  if (/生/.test(signs) && !/[渲提排圈跑]/.test(verb)) return 'plain';
+  // A list can be of anything.
+  if (/生/.test(signs) && (!/[渲提排圈跑册单]/.test(verb) || /^[^软]*单/.test(verb))) return 'plain';
   return isAsked || isUnsure(order, signs, text) ? 'asked' : 'ordered';
 }
 
@@ -142,7 +148,7 @@ function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
 function onlyNames({ task, verb, before, after }: Order, text: string): boolean {
   return (
     NAMED.test(text) ||
-    before === '的' ||
+    /^接?的$/.test(before) ||
     /的[这果号]/.test(after) ||
     (/^的/.test(after) && (task !== 'render' || /渲的./.test(verb + after))) ||
     // Several in a row are no orders, either: `渲染、放大、排版`.
@@ -158,31 +164,44 @@ function onlyTells({ task, verb, before, after }: Order, text: string): boolean 
   const isDone =
     (/了/.test(after) && !ASKING.test(text) && !ALL_OF_IT.test(before + verb + after)) || /(?<!就)好了/.test(text);
   const isJudged = /^全?续/.test(after) && !/就(?:行|好|可以)|[把将].*好$/.test(text);
+  // `赶紧把主卧渲完`
+  const isToEnd = /(?<![我们])把.*完[吧呗]?$/.test(text);
   const isRemark =
-    /[过人障未]/.test(before) ||
-    (/旁/.test(before) && !ASKING.test(text)) ||
-    /[过误障未]|的生+$/.test(after) ||
+    /[过人障未因]/.test(before) ||
+    (/[忙旁]/.test(before) && !ASKING.test(text)) ||
+    /[过误障未]|的生+$/.test(isToEnd ? after.replace(/过$/, '') : after) ||
     /不(?!貌)/.test(before + verb);
   if (isDone || isJudged || isRemark) return true;
   if (!/生/.test(before + verb + after)) return false;
   // `渲染跟拍照一样真` has no word of what is to be made, and `把沙发放大` is of no picture.
-  const isOfPictures = /[图貌数这号房全成换再]/.test(before + after) || /重[做来出渲]/.test(text) || ASKING.test(text);
-  return /upscale|run/.test(task) || (/[渲提排圈跑]/.test(verb) && !isOfPictures);
+  const isOfPictures =
+    /[图貌数这号房全成换再]/.test(before + (task === 'soft' ? verb : '') + after) ||
+    /重[做来出渲]|[做出弄搞来成]一?[个本份套]/.test(text) ||
+    ASKING.test(text);
+  return /upscale|run/.test(task) || (/[渲提排圈跑册单]/.test(verb) && !isOfPictures);
 }
 
 /** Whether it may be no order, though it reads as one. */
-function isUnsure({ task, verb, before }: Order, signs: string, text: string): boolean {
+function isUnsure({ task, verb, before, after }: Order, signs: string, text: string): boolean {
   // Who enlarges something to look at it can mean the view, and a room can be the room itself.
   const isOfView = /看|放大一[点些]/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs));
-  const isThing = task === 'render' && /^[做要][^数貌]*$/.test(verb) && !/效果图|渲染图|出|生成/.test(text);
+  // What is to be `高清` can be meant to be enlarged.
+  const isThing =
+    task === 'render' &&
+    (/^[做要][^数貌]*$/.test(verb) || /高清|[弄搞做变]成?[248两二四八]k/.test(text)) &&
+    !/效果图|渲|出|生成/.test(text);
   return (
-    /需要|还得|应该|必须|能(?!不)|要不|要么|不如|不妨|看看?渲/.test(text) ||
+    /的话|要用|麻烦$|(?:接下来|所以|要求|反馈|意见|意思)要|需要|还得|该|必须|能(?!不)|要不|要么|不如|不妨|看看?渲/.test(
+      text,
+    ) ||
     // `客厅要夜景` can be what somebody thinks, and `软装` a word.
-    /^要[^图]*$|^软单?$|^换[再的]*数$/.test(verb) ||
+    /^要[^图]*$|^软单?$|^[^软]*单|^册|^换[再的]*数$/.test(verb) ||
     (/生/.test(before) && !ASKING.test(text)) ||
     (ALL_OF_IT.test(signs) && !ASKING.test(text)) ||
     isThing ||
     (task === 'upscale' && isOfView) ||
+    // `渲染在催` can be a remark.
+    /忙/.test(after) ||
     // `继续跑` is meant for what waits.
     (task === 'run' && /续/.test(signs))
   );

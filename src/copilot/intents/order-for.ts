@@ -3,7 +3,7 @@ import { names, type Request } from './read-request';
 import { ROOMS } from './vocabulary';
 
 /** A picture that a request can be about. */
-export interface PictureAtHand {
+interface PictureAtHand {
   id: string;
   room: string;
   label?: string;

@@ -48,6 +48,7 @@ function clausesOf(sentence: string, rooms: readonly string[]): Clause[] {
     .toLowerCase()
     .trim();
   const text = typed
+    .replace(/^那个[,，.\s]+/, '')
     .replace(/(?<=\d)\s+|\s+(?=\d)/g, '')
     .replace(/俩张?/g, '两张')
     .replace(/[壹贰叁肆伍陆柒捌玖拾](?=[张个版幅号倍])/g, (each) =>
@@ -129,7 +130,7 @@ function corrected(clauses: Clause[]): Clause[] {
 const GO = /^(?=[续跑再余全])(?=.*(?:[续跑]|余.*做))(?!.*(?:[再全做]续|续了$))[续跑再余全了的做渲放提排]*$/;
 const STOP = /^续?[停不][停不再做要了]*$|^不续了?$|^误$/;
 /** What had to come first is there: `材质改好了`. */
-const READY = /(?<!就)[好完定齐]了$/;
+const READY = /(?<!就)(?:[好完定齐]|差不多|上[去来传])了$/;
 
 /** `rooms` are those of the pictures at hand. */
 export function readSentence(sentence: string, rooms: readonly string[] = []): Reading {
@@ -142,30 +143,55 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
     );
   // `不对` takes back what was said before only where nothing else follows.
   const from = all.findLastIndex(
-    ({ signs }, place) => STOP.test(signs) && (signs !== '误' || all.slice(place + 1).every((each) => !each.signs)),
+    ({ signs }, place) =>
+      STOP.test(signs) && (signs !== '误' || all.slice(place + 1).every((each) => !each.signs || isAside(each.signs))),
   );
   const said = all.slice(from + 1).filter(({ signs }) => signs && (signs === '误' || !isAside(signs)));
-  const isRefused = said.every(({ mood, out }) => mood === 'refused' && !names(out));
-  const isStop = isRefused && all.some(({ signs }) => /[停不误]/.test(signs));
-  const request = isStop ? null : requestOf(said);
+  const refuses = ({ mood, out, signs: words }: Clause) => mood === 'refused' && !names(out) && /[停不]/.test(words);
+  const wanted = said.every(refuses) ? null : requestOf(said);
+  // `停！不是这张` orders nothing else.
+  const isHalted = /停|打住|stop/.test(all[from]?.text ?? '') && (!wanted || wanted.isHalf);
+  const request = isHalted ? null : wanted;
   const isBeyond = !request && said.length > 0 && said.every(isChange);
   const signs = said.map((each) => each.signs).join('');
-  const isUnclear =
-    !isGo &&
-    !request &&
-    /[渲放排做换成要]/.test(signs) &&
-    /[图貌数这号果全]/.test(signs) &&
-    !/[问过障若人误不了]/.test(signs);
+  const isHalfHeard =
+    /[渲放排做换成要]/.test(signs) && /[图貌数这号果全]/.test(signs) && !/[问过障若人误不了]/.test(signs);
+  const isUnclear = !isGo && !request && (isHalfHeard || said.some(isPlea));
   const isAsked = said.some(({ mood }) => mood === 'question');
+  // Who stops something may say why: `停，图传错了`, `停！怎么渲成这样了？`
+  const isOnlyTold = !request && !isBeyond && !isUnclear && !isAsked;
+  const isStop = isHalted || (isOnlyTold && (from >= 0 || said.some(refuses)));
   return { isGo, isStop, request, isBeyond, isUnclear: isUnclear && !isAsked };
+}
+
+/** Whether somebody asks for something to be done, whatever it is: `把昨天说的那几张渲了`. */
+function isPlea({ mood, signs, text }: Clause): boolean {
+  const isPolite = /[帮给替]我|帮忙|麻烦(?!的)|请(?![教问])|赶[紧快]|把|一下[吧呗啊]?$/.test(text);
+  return (
+    isPolite &&
+    /told|plain/.test(mood) &&
+    /[渲放排跑]/.test(signs) &&
+    !/[问障不]/.test(signs) &&
+    !/已经|[渲染]得/.test(text)
+  );
 }
 
 /** Why it is wanted, and for whom: that changes nothing. */
 function isAside(signs: string): boolean {
-  return /^[误人要做续了]*[误人][误人要做续了]*$|^[误旁限人若要做续了]*[旁限][误旁限人若要做续了]*$/.test(signs);
+  const isKnown = /^(?=.*[误人])[误人要做续了]*$|^(?=.*[旁限])[误忙因旁限人日若要做续了]*$/.test(signs);
+  return isKnown || /^(?=.*忙)(?!.*忙.*要生)[误忙因旁限人日要做续了过生]*$/.test(signs);
 }
 
-function requestOf(said: Clause[]): Request | null {
+/** `排个方案册，要客厅和主卧` says which are meant. */
+function withMeant(said: Clause[]): Clause[] {
+  const first = said.find(({ mood }) => /ordered|asked/.test(mood))?.task ?? 'render';
+  return said.map((each) =>
+    first !== 'render' && /^要[房号这图的数]+$/.test(each.signs) ? { ...each, task: null, mood: 'plain' } : each,
+  );
+}
+
+function requestOf(all: Clause[]): Request | null {
+  const said = withMeant(all);
   if (!said.length) return null;
   const isCalledOff = (order: Clause) =>
     said
@@ -196,8 +222,10 @@ function requestOf(said: Clause[]): Request | null {
     .slice(said.findLastIndex((each) => wanted.includes(each)) + 1)
     .some(({ mood }) => mood === 'told');
   const looks: Request['looks'] = Object.assign({}, ...parts.map((part) => part.looks));
-  const isUnheard = ({ text, mood, unheard, unwanted }: Clause) =>
-    (!!unheard && !READY.test(text) && (mood === 'plain' || (mood === 'told' && task === 'render'))) ||
+  const isUnheard = ({ text, signs, mood, unheard, unwanted }: Clause) =>
+    ((!!unheard || /因/.test(signs)) &&
+      !READY.test(text) &&
+      (mood === 'plain' || (mood === 'told' && task === 'render'))) ||
     unwanted.some((look) => !looks[look]);
   return {
     task,

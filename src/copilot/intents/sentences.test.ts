@@ -535,6 +535,55 @@ const SENTENCES = {
     ['渲染1-3', 'render 1-3 → 3'],
     ['主卧出贰张图', 'render 4 → 2'],
     ['主卧今天必须出效果图', 'render? 4 → 1'],
+    ['明天要投标，四张都渲成4K', 'render 1-4 → 4 · 4K · ✗明天要投标'],
+    ['采购同事等着用呢，提取软装', 'soft 1-4'],
+    ['渲染主卧，因为灯光要改', 'render 4 → 1 · ✗因为灯光要改'],
+    ['渲染主卧，客户急着要绿色沙发', 'render 4 → 1 · ✗客户急着要绿色沙发'],
+    ['渲染主卧，待会我改材质', 'render 4 → 1 · ✗待会我改材质'],
+    ['渲染得赶时间', 'render? 1-4 → 4'],
+    ['为了渲染主卧', 'nothing'],
+    ['四张都渲成现代轻奢风格', 'render 1-4 → 4 · 现代轻奢风'],
+    ['生成多机位一致性的效果图', 'render 1-4 → 4'],
+    ['现在分辨率不够，都提升到4K', 'upscale 1-4 → 4 · 4k'],
+    ['用前两张给我做个客户方案', 'layout 1 2'],
+    ['做一本册子，这次只放主卧的', 'layout 4'],
+    ['第一张和第二张出软装清单，顺便做本方案册', 'soft 1 2 · book'],
+    ['看看这张图里有哪些家具，列个清单', 'soft? 1-4'],
+    ['把尺寸列个清单', 'nothing'],
+    ['好的，就这样，开始吧', 'continue'],
+    ['没问题，接着刚才的往下做', 'continue'],
+    ['之前那个太丑了，把主卧重新渲一张', 'render 4 → 1'],
+    ['册子重新排一版', 'layout 1-4'],
+    ['把这些图排成一本给客户看的画册', 'layout 1-4'],
+    ['做成一本漂亮一点的提案册子', 'layout 1-4 · ✗漂亮'],
+    ['排个方案册，要餐厅和主卧两张', 'layout 3 4'],
+    ['跑一下这个流程', 'run'],
+    ['流程没问题的话就运行吧', 'run'],
+    ['把软装配置表拉出来', 'soft 1-4'],
+    ['能不能帮我统计一下客厅用了哪些家具', 'soft? 1 2'],
+    ['赶紧把主卧渲完', 'render 4 → 1'],
+    ['渲染主卧感谢', 'render 4 → 1'],
+    ['排个时间渲染', 'nothing'],
+    ['渲染，打错了，客户在催', 'nothing'],
+    ['把第三张图重新生成一遍，还是原来的风格', 'render 3 → 1'],
+    ['把四张图都跑出来', 'render 1-4 → 4'],
+    ['提取餐厅的家具和灯具', 'soft 3 · ✗灯具'],
+    ['出一份软装清单给采购部', 'soft 1-4 · ✗采购部'],
+    ['把餐厅和主卧的图放到一本方案册里', 'layout 3 4'],
+    ['全部弄成4K', 'render? 1-4 → 4 · 4K'],
+    ['帮我想想渲染成什么风格', 'nothing'],
+    ['渲染成哪种风格', 'nothing'],
+    ['渲染主卧，因为客户喜欢绿色', 'render 4 → 1 · ✗因为客户喜欢绿色'],
+    ['渲染主卧，等着客户确认', 'nothing'],
+    ['渲染主卧，你先等着', 'nothing'],
+    ['餐厅和主卧的图出一下', 'render 3 4 → 2'],
+    ['把图排好版发我', 'layout 1-4'],
+    ['我晚上要用渲染图', 'render? 1-4 → 4'],
+    ['渲染夜景麻烦', 'render? 1-4 → 4 · 夜晚 · 灯光'],
+    ['渲染成各种风格', 'told'],
+    ['继续，别停', 'continue'],
+    ['把餐厅和主卧做成同一个风格，日式的', 'render? 3 4 → 2 · 日式'],
+    ['这四张都给我弄成4K的高清图', 'render? 1-4 → 4 · 4K'],
   ],
   nine: [
     ['客厅渲染两版，厨房一版', 'told'],
@@ -686,6 +735,39 @@ test.each([
   ['撤销掉的那张图还能找回来再放大到4K吗', false],
 ])('%s wants the last step taken back: %s', (text, wants) => {
   expect(wantsUndo(text)).toBe(wants);
+});
+
+test.each([
+  ['那个，', '，别让我等太久'],
+  ['在吗？', '，万分感谢'],
+  ['因为客户急着要，所以', '，做完叫我'],
+  ['你好，', '，我赶着开会'],
+  ['按业主的要求，', '，越快越好'],
+])('%s…%s turns no order into another', (before, after) => {
+  expect(answerTo(`${before}先渲主卧${after}`, 4)).toBe('render 4 → 1');
+  expect(answerTo(`${before}主卧渲好了${after}`, 4)).toBe('nothing');
+});
+
+test.each(['把昨天说的那几张渲了', '帮我运行一下画布上选中的东西', '把沙发放大一点'])(
+  'who asks for something with words like %s is told what can be done',
+  (text) => expect(readSentence(text, ROOMS)).toMatchObject({ request: null, isUnclear: true }),
+);
+
+test.each([
+  ['停掉', true],
+  ['停！不是这张', true],
+  ['赶快停止，图搞错了', true],
+  ['先暂停，等我电话', true],
+  ['停，我传错图了', true],
+  ['停！怎么渲成这样了？', true],
+  ['别渲了，太贵', true],
+  ['别停', false],
+  ['停，渲染厨房', false],
+  ['停车场渲染', false],
+  ['第三张不要渲染，太丑了', false],
+  ['算了，讲讲北欧风', false],
+])('%s stops what is under way: %s', (text, stops) => {
+  expect(readSentence(text, ROOMS).isStop).toBe(stops);
 });
 
 test.each(['生成个', '需要', '着急', '法式现代', '别把', '第一张、'])(

@@ -569,7 +569,7 @@ test('a wish that nobody can carry out is named, and stops what would be ordered
   localStorage.setItem('vd_copilot_mode', 'auto');
   await putSelected(1);
   await say('渲染这张，沙发墨绿色');
-  expect(details()).toMatchObject({ 生成数量: '1 张', 沙发墨绿色: '引擎收不到这条要求' });
+  expect(details()).toMatchObject({ 生成数量: '1 张', 沙发墨绿色: '不会传给引擎' });
   expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('没有自动运行'), 0]);
   await say('灯光再亮一点');
   button('新对话').click();

@@ -57,7 +57,7 @@ export async function send(session: Session, said: string): Promise<void> {
   } else if (isBeyond && !session.isTalk && contextPictures().length) {
     answer(`「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`);
   } else if (isHalfHeard) {
-    answer('这句话我没有全看懂，所以什么也没做。是要渲染吗？可以说「渲染第 1 张」「渲染成侘寂风夜景」或「放大」。');
+    answer('这句话我没有全看懂，所以什么也没做。可以说「渲染第 1 张」「放大到 4K」「提取软装」或「做成方案册」。');
   } else {
     await talk(session);
   }

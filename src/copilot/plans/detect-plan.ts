@@ -40,8 +40,9 @@ export async function detectPlan(request: Request, made?: Made): Promise<Detecte
   if (isUnclear(order)) return order;
   const planned = await planFor(order);
   if (isUnclear(planned)) return planned;
-  const beyond = request.unheard.map((words): Detail => [words, '引擎收不到这条要求']);
-  const lacking = beyond.length ? `引擎收不到${request.unheard.map((words) => `「${words}」`).join('')}` : '';
+  const beyond = request.unheard.map((words): Detail => [words, '不会传给引擎']);
+  // It can be a wish or a remark.
+  const lacking = beyond.length ? `${request.unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
   const plan = { ...planned, isAdded: request.isAdded, details: () => [...planned.details(), ...beyond] };
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
@@ -70,7 +71,7 @@ function isPlanned(task: Task): task is Task & PlanKind {
 }
 
 async function planFor({ request, pictures, each }: OrderFor<PlannedPicture>): Promise<Plan | Unclear> {
-  const { looks, keep, unheard, said } = request;
+  const { looks, keep, said } = request;
   switch (request.task) {
     case 'soft':
       return softPlan(pictures, request.next.includes('layout'));
@@ -81,7 +82,7 @@ async function planFor({ request, pictures, each }: OrderFor<PlannedPicture>): P
     case 'render':
       return renderPlan(request, pictures, each);
     default:
-      return Object.keys(looks).length + keep.length + unheard.length || said.some(({ signs }) => /[不号]/.test(signs))
+      return Object.keys(looks).length + keep.length || said.some(({ signs }) => /[不号]/.test(signs))
         ? CHANGED
         : workflowPlan();
   }

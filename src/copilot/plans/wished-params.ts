@@ -9,8 +9,8 @@ import type { Request } from '../intents/read-request';
 type Looks = Request['looks'];
 
 /**
- * A recipe, and in it what a request wants otherwise. Where another style would bring a scene of its own, that of what was
- * `made` stays.
+ * A recipe, and in it what a request wants otherwise. Another style brings a scene of its own; where pictures have been made by
+ * the recipe (`isMade`), theirs stays.
  */
 export function wishedParams(recipe: Recipe, looks: Looks, keep: readonly string[], isMade: boolean): GeneratorParams {
   const { style, size, sharp, weather: _sky, ...scene } = looks;

@@ -4,7 +4,7 @@ import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
-import { mergedInputs } from '../../generation/runs/merged-inputs';
+import { groupsAtInputs } from '../../generation/runs/expand-inputs';
 import type { Unclear } from '../intents/order-for';
 import { type WorkflowNodeDescriptor, workflowNodeDescriptor } from '../workflows/workflow-steps';
 import { newPlan } from './new-plan';
@@ -82,7 +82,7 @@ function awaitedBy(steps: readonly Step[]): string[] {
 
 /** Whether a node works from all that a merged one has made: nobody knows how much that is. */
 function isFedByMergedWork(node: CanvasNode): boolean {
-  return mergedInputs(node).some(({ vdCollapsedTemplate: { nodes: members }, vdCollapsedBoundaryEdges: edges }) => {
+  return groupsAtInputs(node).some(({ vdCollapsedTemplate: { nodes: members }, vdCollapsedBoundaryEdges: edges }) => {
     const feeding = edges.flatMap(({ from, to }) => (to === node.vdId ? from : []));
     return members.some(({ id, type }) => type === 'generator' && feeding.includes(id));
   });

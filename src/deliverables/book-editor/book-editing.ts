@@ -4,6 +4,7 @@ import { nodeNow } from '../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { clamp } from '../../contract/numbers';
+import { asRecord } from '../../contract/plain';
 import type { VisionTarget } from '../../providers/vision';
 import { rewriteBook } from '../books/card/book-step';
 import { bookName, showPage } from '../books/card/layout-card';
@@ -156,7 +157,8 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     editing,
     content: () => layout,
     held: () => presentLayout(live()),
-    read: storedLayoutConfig,
+    // Earlier versions have kept it beside the pictures whose words were being written.
+    read: (stored: unknown) => storedLayoutConfig(asRecord(stored).layout ?? stored),
     take,
     merge: mergedBook,
     save() {

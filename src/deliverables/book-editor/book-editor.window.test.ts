@@ -269,6 +269,17 @@ test('texts reach a book that has left the canvas meanwhile, and the draft of it
   expect([live().vdLayout.subtitle, ...titles(live())]).toEqual(['一期', '湖光', '灯下', '窗前']);
 });
 
+test('what an earlier version has kept of a book is offered, too', async () => {
+  const card = await putBook();
+  const layout = { ...card.vdLayout, subtitle: '一期' };
+  answers['draft:read'] = () => JSON.stringify({ layout, awaited: [] });
+  openLayoutEditor(card);
+  await press('继续编辑');
+  await expect.element(page.getByLabelText('副标题')).toHaveValue('一期');
+  await press('保存');
+  expect([live().vdLayout.subtitle, live().vdLayout.items.length]).toEqual(['一期', 3]);
+});
+
 test('what is typed stays as it is typed, and goes with its picture', async () => {
   openLayoutEditor(await putBook());
   await press('下一页 →');

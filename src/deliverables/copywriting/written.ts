@@ -15,7 +15,7 @@ export const COPY_JOB = '版式文案';
 export const COPY_STEP = 'book-copy';
 
 /** The picture with which a page begins: what is written for the page belongs to it. */
-export type FirstPicture = Pick<LayoutItem, 'sourceNodeId' | 'src'>;
+type FirstPicture = Pick<LayoutItem, 'sourceNodeId' | 'src'>;
 
 /** Where a text belongs that a model has been asked for: to a page or, without a picture, to the whole book. */
 export interface CopyPlace extends WordsPlace {

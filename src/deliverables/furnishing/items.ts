@@ -84,10 +84,6 @@ type SoftStatus = keyof typeof SOFT_STATUSES;
 const YUAN = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 0 });
 const YUAN_AND_FEN = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
-export function softConfigDefaults(items: SoftItem[] = [], room = ''): SoftConfig {
-  return { title: SOFT_TITLE, room, visionEngine: '', visionModel: '', items };
-}
-
 /** A piece of which only this much is known. */
 export function newSoftItem(known: Partial<SoftItem> = {}): SoftItem {
   return {

@@ -208,7 +208,7 @@ export function quantity(typed: unknown): number {
 }
 
 /** What a product is by its name. Of several categories in it, the longest counts: 床头柜 is no 床. */
-export function guessSoftPlantCategory(label: string): string {
+function guessSoftPlantCategory(label: string): string {
   const named = SOFT_PLANT_CATEGORIES.filter((category) => label.includes(category));
   return named.sort((one, other) => other.length - one.length)[0] ?? ANY_FURNITURE;
 }

@@ -14,10 +14,10 @@ import { say } from '../../canvas/stage/say';
 import { asRecord, asText, failureText } from '../../contract/plain';
 import { hasKey, refuseWithoutKey } from '../../generation/controls/ask-for-key';
 import { engineOfRecipe } from '../../generation/recipes/current-recipe';
-import { expandInputs, mergedInputs } from '../../generation/runs/merged-inputs';
+import { expandInputs, groupsAtInputs } from '../../generation/runs/expand-inputs';
 import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
 import { explainShortly } from '../../orders/failed/explanation';
-import type { Placed } from '../../orders/order';
+import type { Placed } from '../../orders/order-record';
 import { isAwaited, ordersFor } from '../../orders/orders';
 import type { PictureTask } from '../../orders/runs/make-picture';
 import { runOrders } from '../../orders/runs/run-orders';
@@ -92,7 +92,7 @@ const COMING = '有商品的图片已经生成，还没有送到画布：送到�
 
 /** Places the products of a card in its space, one after the other: each picture has those before it in it. */
 export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): Promise<WorkOutcome> {
-  const refusal = refuseIfBusy(card) ?? (mergedInputs(card).length > 0 ? await expandInputs(card) : null);
+  const refusal = refuseIfBusy(card) ?? (groupsAtInputs(card).length > 0 ? await expandInputs(card) : null);
   if (refusal) return refusal;
   const config = plantingOf(card);
   const source = softPlantSourceNode(card);

@@ -178,7 +178,7 @@ export async function setAside(path: string, why: 'unreadable' | 'replaced' = 'u
  * Why something could not be made in a folder, for the user. Where Windows keeps programs that it doesn't know out of the
  * user's own folders, it says that what they make is missing.
  */
-export async function refusalIn(folder: string, failure: unknown): Promise<unknown> {
+export async function whyNotMadeIn(folder: string, failure: unknown): Promise<unknown> {
   const isNew = isRecord(failure) && failure.code === 'ENOENT' && dirname(String(failure.path)) === folder;
   if (!isNew || !(await exists(folder).catch(() => false))) return failure;
   return new Error('安全软件不允许在这里新建文件。请换一个位置，或在安全软件中允许本应用写入');

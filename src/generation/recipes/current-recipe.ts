@@ -1,5 +1,5 @@
 import { clonePlain } from '../../contract/plain';
-import { firstRecipe, rememberEngine } from './engines-with-keys';
+import { firstRecipe, rememberRecipeEngine } from './engines-with-keys';
 import { type Recipe, wholeRecipe } from './recipe';
 
 /** Who makes the pictures of a recipe, and how large. */
@@ -30,7 +30,7 @@ export function replaceRecipe(recipe: Partial<Recipe> | null): void {
 
 /** Sets the live recipe's output, also for what is tried again from then on. */
 export function chooseOutput(output: Partial<Output>): void {
-  if (output.engineId) rememberEngine(output.engineId);
+  if (output.engineId) rememberRecipeEngine(output.engineId);
   Object.assign(editedRecipe(), output);
   isOutputChosen = true;
 }

@@ -12,7 +12,7 @@ export function enginesWithKeys(): string[] {
 }
 
 /** Later runs of the application, and other projects, begin with the engine that was chosen last. */
-export function rememberEngine(engineId: string): void {
+export function rememberRecipeEngine(engineId: string): void {
   remember(LAST_ENGINE, engineId);
 }
 

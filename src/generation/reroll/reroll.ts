@@ -13,7 +13,7 @@ import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
 import { answered } from '../../contract/outcome';
 import { clonePlain } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';
-import type { FinishedPicture } from '../../orders/order';
+import type { FinishedPicture } from '../../orders/order-record';
 import { runOrders } from '../../orders/runs/run-orders';
 import { failureWords } from '../../orders/runs/tally';
 import { normalizeMode } from '../../providers/registry/model-tuning';

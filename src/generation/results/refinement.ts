@@ -24,7 +24,7 @@ interface RefinementDisplay {
 }
 
 /** Whether a node refines a result by marks: it stands between the result and the generator of the next one. */
-export function isContinuationMarkNode(node: CanvasNode | null | undefined): node is MarkTool {
+function isContinuationMarkNode(node: CanvasNode | null | undefined): node is MarkTool {
   if (node?.vdType !== 'tool' || node.vdToolKind !== 'mark') return false;
   const { vdRefinementParentResultId, vdToolLabel = '' }: MarkTool = node;
   return !!vdRefinementParentResultId || vdToolLabel.startsWith(TITLE);

@@ -77,7 +77,7 @@ function taskFor(
     madeFrom: [source.vdId],
     recipe: ready.recipe,
     shot: { camera: source.vdId, variant, runId },
-    prepare: () => askFor(camera, ready),
+    prepare: () => askedFor(camera, ready),
     describe: () => ({
       label: resultLabel(ready, camera, variant, batch),
       // Where it has gone meanwhile, its results are for the room that it was in.
@@ -90,7 +90,7 @@ function taskFor(
   };
 }
 
-async function askFor(camera: ReadyCamera, run: ReadyRun): Promise<Asked> {
+async function askedFor(camera: ReadyCamera, run: ReadyRun): Promise<Asked> {
   const { params, cameras } = run;
   const { engineId, model, size, aspect } = params;
   const { sent, reference } = camera;

@@ -6,7 +6,7 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { randomBase36 } from '../../contract/ids';
 import { asRecord } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';
-import type { Left } from '../../orders/order';
+import type { Left } from '../../orders/order-record';
 import { ordersAtHand, ordersFor } from '../../orders/orders';
 import { bringWaiting } from '../../orders/retrying/recovery';
 import { waitingWords } from '../../orders/runs/tally';
@@ -45,7 +45,7 @@ function comingTo(generator: CanvasNode, orders: readonly Left[]): Present[] {
 }
 
 /** Those that are there, merged into a card or not. */
-export function resultsOn(generator: CanvasNode): Present[] {
+function resultsOn(generator: CanvasNode): Present[] {
   return resultsOf(generator).map((node) => {
     const stored = 'vdGenerationContext' in node ? asRecord(node.vdGenerationContext) : {};
     return { id: node.vdId, isComing: false, ...shotOf(stored.generatorId ? stored : generationResultContext(node)) };

@@ -12,7 +12,7 @@ import { engineChange } from '../controls/models';
 import { effectiveGeneratorParams, paramsFromNodes } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
-import { expandInputs, mergedInputs } from './merged-inputs';
+import { expandInputs, groupsAtInputs } from './expand-inputs';
 import { runGeneratorNode } from './run-generator';
 import { pictureCount } from './run-size';
 
@@ -56,7 +56,7 @@ const asked = new WeakMap<GeneratorNode, number>();
 async function runAsAnnounced(node: GeneratorNode, announced: number): Promise<void> {
   const given = () => JSON.stringify(paramsFromNodes(node));
   const shown = given();
-  if (mergedInputs(node).length > 0 && (await expandInputs(node))) return;
+  if (groupsAtInputs(node).length > 0 && (await expandInputs(node))) return;
   const count = pictureCount(node);
   const news = count > announced ? `现在共 ${count} 张` : given() !== shown && '展开后由参数节点控制设置';
   if (!news) {

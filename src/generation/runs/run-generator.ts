@@ -11,10 +11,10 @@ import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignM
 import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { cameraTasks } from './camera-tasks';
-import { runGenerator } from './generator-run';
+import { expandInputs, groupsAtInputs } from './expand-inputs';
 import { amongShots, counted, madeSoFar, nothingMissing, runIdFor } from './made-so-far';
-import { expandInputs, mergedInputs } from './merged-inputs';
 import { missingInput } from './missing-input';
+import { orderForGenerator } from './order-for-generator';
 import { prepareRun, type ReadyRun } from './prepare-run';
 import { NO_STYLE, structureInputs, takeInputs } from './run-inputs';
 import { runTextToImageNode } from './run-text';
@@ -34,7 +34,7 @@ export async function runGeneratorNode(
   failed: readonly ErrorNode[] = [],
   { goesOn }: StepWishes = {},
 ): Promise<WorkOutcome> {
-  const unexpanded = mergedInputs(node).length > 0 && (await expandInputs(node));
+  const unexpanded = groupsAtInputs(node).length > 0 && (await expandInputs(node));
   if (unexpanded) return unexpanded;
   const all = goesOn ? await madeSoFar(node) : [];
   if (!node.getStage()) return refused('生成节点已不在画布上');
@@ -63,7 +63,7 @@ export async function runGeneratorNode(
   const count = shape.cameras * shape.batch;
   if (present.length >= count) return nothingMissing(present);
   const runId = runIdFor(node, again, present.length > 0);
-  return runGenerator(node, {
+  return orderForGenerator(node, {
     engineId: params.engineId,
     step: '生成图片',
     count,

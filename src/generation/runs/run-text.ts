@@ -11,13 +11,16 @@ import { buildTextToImagePrompt } from '../prompts/text-prompt';
 import { batchOf } from '../recipes/recipe';
 import { asVariant } from '../variants/add-variant';
 import { newVariant } from '../variants/variant-record';
-import { runGenerator } from './generator-run';
 import { counted, nothingMissing, type Present, runIdFor } from './made-so-far';
 import { missingInput, wordsOf } from './missing-input';
+import { orderForGenerator } from './order-for-generator';
 import { expectedGeneratorOutputSize } from './output-size';
 import { resultColumn } from './result-places';
 
-/** Has a generator make pictures from words alone, one after the other. `failed` asks for single ones once more, `present` are those that count as made. */
+/**
+ * Has a generator make pictures from words alone, one after the other. `failed` asks for single ones once more, `present` are
+ * those that count as made.
+ */
 export async function runTextToImageNode(
   node: GeneratorNode,
   failed: readonly ErrorNode[] = [],
@@ -37,7 +40,7 @@ export async function runTextToImageNode(
   const runId = runIdFor(node, failed, present.length > 0);
   const card = expectedGeneratorOutputSize(params);
   const so = ({ made, total }: Tally) => `已生成 ${made.length}/${total}`;
-  return runGenerator(node, {
+  return orderForGenerator(node, {
     engineId,
     missing: missingInput(node),
     step: '文生图',

@@ -17,14 +17,17 @@ import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 import { readPicture, referenceEdge } from '../sent-pictures';
-import { runGenerator } from './generator-run';
 import { counted, nothingMissing, type Present, runIdFor } from './made-so-far';
 import { missingInput } from './missing-input';
+import { orderForGenerator } from './order-for-generator';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
 import { NO_STYLE } from './run-inputs';
 
-/** Has a generator make base images for graphic design, one after the other. `failed` asks for single ones once more, `present` are those that count as made. */
+/**
+ * Has a generator make base images for graphic design, one after the other. `failed` asks for single ones once more,
+ * `present` are those that count as made.
+ */
 export async function runVisualGeneratorNode(
   node: GeneratorNode,
   failed: readonly ErrorNode[] = [],
@@ -41,7 +44,7 @@ export async function runVisualGeneratorNode(
   const size = expectedGeneratorOutputSize(params, subject);
   const room = { ...size, width: Math.max(size.width, widestOutput(params, subject)) };
   const so = ({ made, total }: Tally) => `视觉底图已生成 ${made.length}/${total}`;
-  return runGenerator(node, {
+  return orderForGenerator(node, {
     engineId,
     missing: missingInput(node),
     step: '视觉底图',

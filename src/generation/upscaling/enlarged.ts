@@ -18,7 +18,7 @@ export interface WantedUpscale {
 }
 
 /** A picture as it is when its enlargement is begun: the canvas can be another one when its turn comes. */
-export interface UpscaleSource {
+interface UpscaleSource {
   node: CanvasNode;
   id: string;
   label: string;

@@ -7,15 +7,15 @@ import { say } from '../../canvas/stage/say';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
 import type { ErrorNode } from '../../orders/failed/error-node';
-import type { Placed } from '../../orders/order';
+import type { Placed } from '../../orders/order-record';
 import type { PictureTask } from '../../orders/runs/make-picture';
 import { runOrders } from '../../orders/runs/run-orders';
 import { missingWords, waitingWords } from '../../orders/runs/tally';
 import { Undelivered } from '../../orders/undelivered';
-import { loadConfigs } from '../../providers/engine-configs';
 import { readImageSize, uprightDataURL } from '../../providers/pictures/upload';
 import { enlargedPictures } from '../../providers/requests/upscale';
 import { joined } from '../../shell/texts';
+import { hasKey } from '../controls/ask-for-key';
 import { asEnlarged, isFailedEnlargement, takeSource, type UpscaleEngine, type WantedUpscale } from './enlarged';
 import { hdEdgePixels, type Resolution } from './resolutions';
 
@@ -40,7 +40,7 @@ export async function runHdUpscale(
   status: (text: string) => void,
   { engineId, shouldStop = () => false, bought = () => {}, again = [] }: Options,
 ): Promise<WorkOutcome> {
-  if (!loadConfigs()[engineId]?.apiKey?.trim()) return refuse(`请先在设置中填写 ${SERVICES[engineId]} API Key`);
+  if (!hasKey(engineId)) return refuse(`请先在设置中填写 ${SERVICES[engineId]} API Key`);
   const ids = new Set(nodes.map(({ vdId }) => vdId));
   const stop = new AbortController();
   const wanted = { engineId, resolution };

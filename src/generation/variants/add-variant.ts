@@ -7,7 +7,7 @@ import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { raise } from '../../canvas/stage/stacking';
 import { answered } from '../../contract/outcome';
 import { registerArrival } from '../../orders/arriving';
-import type { Ordered } from '../../orders/order';
+import type { Ordered } from '../../orders/order-record';
 import type { Step } from '../../orders/order-steps';
 import { rebuildVariant } from './variant-card';
 import type { VariantNode } from './variant-node';

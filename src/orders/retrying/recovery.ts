@@ -15,7 +15,7 @@ import { account } from '../../shell/session';
 import { moveAside, placeBeside, placeErrorCard, removeErrorCards, type Shot } from '../failed/error-cards';
 import { type ErrorNode, isErrorNode } from '../failed/error-node';
 import { addCost } from '../log/generation-log';
-import type { Left } from '../order';
+import type { Left } from '../order-record';
 import { collectPictures, followUnattended, forgetOrder, hasWaiting, isAwaited, ordersFor } from '../orders';
 import { startPendingVisual } from '../pending/pending-visuals';
 import { mayBePaid, Undelivered } from '../undelivered';

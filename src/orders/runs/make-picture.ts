@@ -14,11 +14,11 @@ import { generate } from '../../providers/requests/generate';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import type { PaidWaiting } from '../../providers/requests/picture-in-reply';
 import { logBoot } from '../../shell/boot-log';
-import { inTurn } from '../engine-queue';
+import { askInTurn } from '../engine-queue';
 import { placeBeside, placeErrorCard, type Shot } from '../failed/error-cards';
 import type { ErrorNode } from '../failed/error-node';
 import { explainShortly } from '../failed/explanation';
-import type { Ordered, OrderedPictures, Placed } from '../order';
+import type { Ordered, OrderedPictures, Placed } from '../order-record';
 import { orderPicture, orderPictures } from '../orders';
 import type { PendingVisual } from '../pending/pending-visuals';
 import { replaceCard } from '../retrying/hide-while-retried';
@@ -160,7 +160,7 @@ async function order(task: PictureTask, asked: Asked, visual: PendingVisual, mak
     task.arrived?.(placed);
   };
   const ask = (delivery: DeliveryId) =>
-    inTurn(engineId, { delivery, signal }, async () => {
+    askInTurn(engineId, { delivery, signal }, async () => {
       // It can have waited for minutes.
       await stopWithoutSources(work, task);
       const waiting = { delivery, signal };

@@ -8,7 +8,7 @@ import { loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { colorAt, dataURLOf, photographFile } from '../../canvas/stage/media/test-photographs';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { layers } from '../../canvas/stage/stage';
-import { cardPictures, putPicture, type ShownPicture } from '../../canvas/stage/textures/card-pictures';
+import { cardPictures, type PictureOnCard, putPicture } from '../../canvas/stage/textures/card-pictures';
 import { planTextures } from '../../canvas/stage/textures/texture-plan';
 import { setView } from '../../canvas/stage/view/view';
 import { openFreshProject, openTestNodes, pictureURL, putNode } from '../../canvas/test-nodes';
@@ -32,7 +32,7 @@ let marks = '#ffffff';
 registerNodeKind({
   type: 'cameras',
   build(record) {
-    const shown = record.shown as ShownPicture[];
+    const shown = record.shown as PictureOnCard[];
     const card = buildCard(record, { width: 400, height: 300, fields: {}, face: () => [] });
     for (const [place, picture] of shown.entries()) {
       putPicture(card, {

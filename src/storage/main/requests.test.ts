@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -45,6 +46,20 @@ test('the window creates a project, saves its canvas and finds it again', async 
     answer: { mode: 'full', path: join(path, 'Config', 'canvas.json') },
   });
   expect(await ask('project:list', 'anna')).toMatchObject({ answer: [{ name: '客厅' }] });
+});
+
+test('a draft of an earlier version is there as long as it is needed', async () => {
+  userChooses(folder);
+  await ask('project:create', { accountId: 'anna', name: '客厅' });
+  const draft = { projectPath: join(folder, '客厅'), nodeId: 'book' };
+  const drafts = join(draft.projectPath, 'Config', 'drafts');
+  const name = createHash('sha256').update(draft.nodeId).digest('hex').slice(0, 32);
+  mkdirSync(drafts);
+  writeFileSync(join(drafts, `${name}.json`), '封面');
+  expect(await ask('draft:read', draft)).toEqual({ answer: '封面' });
+  expect(await ask('draft:read', draft)).toEqual({ answer: '封面' });
+  await ask('draft:write', { ...draft, text: null });
+  expect(await ask('draft:read', draft)).toEqual({ answer: null });
 });
 
 test('the page names no folder but those that the user has chosen, though they have left the list', async () => {

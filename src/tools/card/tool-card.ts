@@ -12,9 +12,9 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import {
   cardPictures,
+  type PictureOnCard,
   pictureTransform,
   putPicture,
-  type ShownPicture,
 } from '../../canvas/stage/textures/card-pictures';
 import type { Box } from '../../canvas/stage/view/boxes';
 import type { NodeRecord } from '../../contract/canvas-state';
@@ -128,7 +128,7 @@ function storedPreviewHeight({ toolKind, inlinePreview, inlineOps, markCameras }
   return (isDrawnOn && EARLIER_HEIGHTS[String(toolKind)]) || previewHeight({ width: 3, height: 2 });
 }
 
-function shownOf(card: ToolNode): ShownPicture {
+function shownOf(card: ToolNode): PictureOnCard {
   return { src: '', nodeId: sourceOf(card)?.vdId };
 }
 

@@ -37,7 +37,7 @@ export function startLayerAnswers(): void {
   });
 }
 
-export function describeLayer({ source, at }: ToLayers, label: string, { x, y }: Point = { x: 0, y: 0 }): ImageFields {
+function describeLayer({ source, at }: ToLayers, label: string, { x, y }: Point = { x: 0, y: 0 }): ImageFields {
   return {
     label,
     x: Math.round(at.x + x),

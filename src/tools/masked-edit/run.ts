@@ -10,7 +10,7 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import type { Point } from '../../canvas/stage/view/view';
-import type { Placed } from '../../orders/order';
+import type { Placed } from '../../orders/order-record';
 import type { PictureTask } from '../../orders/runs/make-picture';
 import { type PaidRun, runOrders } from '../../orders/runs/run-orders';
 import { failureWords, missingWords } from '../../orders/runs/tally';

@@ -1,4 +1,4 @@
-import { asRecord, clonePlain, parseJSON } from '../../../contract/plain';
+import { clonePlain, isRecord, parseJSON } from '../../../contract/plain';
 import { guarded } from '../../../shell/guarded';
 import { registerCanvasSaver } from '../../../shell/lasting-work';
 import { followMutations } from '../../stage/after-mutation';
@@ -123,9 +123,11 @@ export function keepDraft<Content>({ vdId: id }: CanvasNode, open: (draft: Draft
 
   /** Answers whether the file is free for what is being edited now. */
   const offerEarlier = async () => {
-    const left = asRecord(parseJSON(await file.read()));
-    if (left.content === undefined) return true;
-    const goOn = () => merge(editor.read(left.before), editor.read(left.content), editor.content());
+    const left = parseJSON(await file.read());
+    if (!isRecord(left)) return true;
+    // Earlier versions have kept what was edited, and not what the node held before.
+    const { before: start = editor.content(), content = left } = left;
+    const goOn = () => merge(editor.read(start), editor.read(content), editor.content());
     // The node has it already when a crash has come between its save and the end of the draft.
     const isOnNode = isSame(goOn(), editor.content());
     const answer = isOnNode ? 'drop' : closed.aborted ? null : await askToGoOn(closed);

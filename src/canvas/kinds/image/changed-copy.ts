@@ -23,6 +23,7 @@ interface ChangedCopy {
   /** What whoever else wants to work for the node is told meanwhile. */
   busy: string;
   label: string;
+  /** What has made it, as its record names that. */
   toolKind: string;
   /** What the user is told when it has come. */
   made: string;

@@ -55,8 +55,8 @@ let changed: Box[] | null = null;
 let empty: Box[] = [];
 
 /**
- * Everything is being drawn anew from the top: so much of the height is done, from 0 to 1. What is `stale` has changed since it
- * was drawn. Nobody waits for what is drawn `idly`. The last frame of it began `at` this time, and drew so many things.
+ * Everything is being drawn anew from the top: so much of the height is `done`, from 0 to 1. `isStale` says that some of that
+ * has changed since, and `isIdle` that nobody waits for it. The last frame of it began `at` this time, and drew so many things.
  */
 let pass = { done: 1, isStale: false, isIdle: false, at: 0, count: FEWEST };
 

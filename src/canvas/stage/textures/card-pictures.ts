@@ -32,7 +32,7 @@ export interface SeenPicture {
 }
 
 /** What a card shows: a picture of its own, or that of a node, as the user sees it there. */
-export interface ShownPicture extends SeenPicture {
+export interface PictureOnCard extends SeenPicture {
   /** While this node is on the canvas, or merged into a card, its picture is shown; afterwards, the one that stands beside. */
   nodeId?: string;
 }
@@ -45,7 +45,7 @@ export interface PicturePlace extends Box {
   /** How wide for its height a picture is that this one is compared with: it is cut to that shape before it fills the place. */
   cutTo?(): number | undefined;
   /** Asked after every change of the canvas, and whenever the picture is to be sharper. */
-  shows(): ShownPicture | undefined;
+  shows(): PictureOnCard | undefined;
   /** The node shows another picture, or has turned it. Who keeps this still shows it when that node has gone. */
   keep?(seen: SeenPicture): void;
   /** What is seen of the place, in the card's units, where something parts it. */

@@ -18,7 +18,7 @@ import { hands } from '../../../canvas/test-hands';
 import { openFreshProject, openProject, openTestNodes, pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
 import { startGeneration } from '../../../generation/start-generation';
 import { UNNAMED_ROOM } from '../../../materials/store/store';
-import { newSoftItem, softConfigDefaults } from '../../furnishing/items';
+import { newSoftItem, storedSoftConfig } from '../../furnishing/items';
 import { startFurnishing } from '../../furnishing/start-furnishing';
 import { layoutConfigDefaults, storedLayoutConfig } from '../config/layout-config';
 import { presentLayout, takeBook } from '../plan/book';
@@ -278,7 +278,7 @@ test('pages have as many pictures as columns allow, then the furnishing that is 
   });
   const kinds = (...plan: Parameters<typeof layoutPagePlan>) =>
     layoutPagePlan(...plan).map(({ kind, items }) => `${kind} ${items.length}`);
-  const soft = softConfigDefaults(pieces);
+  const soft = storedSoftConfig({ items: pieces });
   expect(kinds(book(2, '16:9', 5), [soft])).toEqual([
     'cover 1',
     'media 4',
@@ -292,7 +292,7 @@ test('pages have as many pictures as columns allow, then the furnishing that is 
   expect(kinds(book(2, 'A4'))).toEqual(['cover 1', 'media 6', 'media 1']);
   expect(kinds(book(1, '1:1', 2))).toEqual(['cover 1', 'media 1', 'media 1']);
   expect(kinds(book(1, '1:1', 0))).toEqual(['empty 0']);
-  expect(kinds(book(1, '1:1', 0), [softConfigDefaults()])).toEqual(['soft-board 0', 'soft 0']);
+  expect(kinds(book(1, '1:1', 0), [storedSoftConfig({})])).toEqual(['soft-board 0', 'soft 0']);
 });
 
 test('what was written for a page stays with its pictures, whatever their order and however many a page has', () => {

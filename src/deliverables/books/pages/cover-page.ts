@@ -5,7 +5,7 @@ import type { Book } from '../plan/book';
 import type { LayoutPage } from '../plan/page-plan';
 import { type PagePlace, studioName, today } from './frame';
 import { shapeOf } from './loading';
-import type { PagePiece, PageText } from './page-pieces';
+import type { PagePiece, PageText } from './piece';
 import type { Sheet } from './sheet';
 import { setText, setTitle } from './type';
 

@@ -2,7 +2,7 @@ import { turnedSize } from '../../../canvas/stage/media/decoding/baking';
 import type { Size } from '../../../canvas/stage/media/pictures';
 import type { Box } from '../../../canvas/stage/view/box';
 import type { BookPicture } from '../plan/book-picture';
-import type { PagePicture, PagePiece, PageText } from './page-pieces';
+import type { PagePicture, PagePiece, PageText } from './piece';
 
 type Pen = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 

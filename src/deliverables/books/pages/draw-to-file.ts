@@ -3,8 +3,8 @@ import { jobsAside } from '../../../shell/workers/jobs-aside';
 import { canvasFile } from '../../../storage/export/picture-text';
 import type { Book } from '../plan/book';
 import { addressOf } from './loading';
-import type { PagePiece } from './page-pieces';
 import type { PageFace, PageJobs } from './page-worker';
+import type { PagePiece } from './piece';
 import { type PageRoom, piecesOfPage, renderLayoutPage, sizeIn } from './pieces-of-page';
 
 /** Pages are drawn by turns: while one is written as a file, the pictures of the next are read. */

@@ -2,7 +2,7 @@ import { joined } from '../../../shell/texts';
 import { SOFT_TITLE } from '../../furnishing/items';
 import type { Book } from '../plan/book';
 import type { LayoutPage } from '../plan/page-plan';
-import type { PagePiece } from './page-pieces';
+import type { PagePiece } from './piece';
 import type { Sheet } from './sheet';
 import { setText, topOnLine } from './type';
 

@@ -3,7 +3,7 @@ import { joined } from '../../../shell/texts';
 import { type SoftItem, softMoney } from '../../furnishing/items';
 import type { Book } from '../plan/book';
 import type { SoftPage } from '../plan/page-plan';
-import type { PagePiece } from './page-pieces';
+import type { PagePiece } from './piece';
 import type { Sheet } from './sheet';
 import { setText, type Type, topOnLine } from './type';
 

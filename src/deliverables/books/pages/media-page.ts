@@ -7,7 +7,7 @@ import { layoutPageCopy, type PageWords } from '../plan/page-copy';
 import type { MediaPage } from '../plan/page-plan';
 import { arrangePage } from './arranging';
 import { shapeOf } from './loading';
-import type { PagePiece, PageText } from './page-pieces';
+import type { PagePiece, PageText } from './piece';
 import type { Sheet } from './sheet';
 import { setText, setTitle, topOnLine } from './type';
 

@@ -2,7 +2,7 @@ import { decodeAtLeast } from '../../../canvas/stage/media/decoding/decode';
 import { emptyCanvas } from '../../../shell/workers/off-screen';
 import { serveJobs } from '../../../shell/workers/serve-jobs';
 import { drawPieces, type ReadyPicture } from './draw-pieces';
-import type { PagePiece } from './page-pieces';
+import type { PagePiece } from './piece';
 
 /** A typeface as the page has it. */
 export interface PageFace {

@@ -7,7 +7,7 @@ import { asDataURL } from '../../../shell/workers/off-screen';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../config/layout-config';
 import type { Book } from '../plan/book';
 import { layoutPageFile } from './draw-to-file';
-import type { PagePicture, PagePiece, PageText } from './page-pieces';
+import type { PagePicture, PagePiece, PageText } from './piece';
 import { piecesOfPage, renderLayoutPage } from './pieces-of-page';
 import { setText, setTitle } from './type';
 

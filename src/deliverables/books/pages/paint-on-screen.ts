@@ -1,7 +1,7 @@
 import { pictureSize } from '../../../canvas/stage/media/pictures';
 import { drawPieces } from './draw-pieces';
 import { loadPagePicture } from './loading';
-import type { PagePiece } from './page-pieces';
+import type { PagePiece } from './piece';
 
 interface Paper {
   projectPath: string;

@@ -5,8 +5,8 @@ import { coverPieces } from './cover-page';
 import { pageFrame, sheetBelowHead } from './frame';
 import { furnishingPieces } from './furnishing-pages';
 import { mediaPieces } from './media-page';
-import type { PagePiece } from './page-pieces';
 import { paintPage } from './paint-on-screen';
+import type { PagePiece } from './piece';
 import { type Sheet, sheetOf } from './sheet';
 import { loadTypefaces, setText } from './type';
 

@@ -1,5 +1,5 @@
 import { linesOf, type Measure } from '../../../canvas/cards/lines';
-import type { PageLine, PageText } from './page-pieces';
+import type { PageLine, PageText } from './piece';
 
 /** How a text is set. */
 export interface Type {
@@ -175,7 +175,7 @@ function linesIn(paragraphs: readonly string[], type: Type, width: number, most:
   return set;
 }
 
-/** No paragraph ends with a line of one character if its other lines can take that in. */
+/** No paragraph ends with a line of one or two characters if its other lines can take that in. */
 function withoutForlornEnd(paragraph: string, width: number, measure: Measure): string[] {
   const brokenAt = (factor: number) => linesOf(paragraph, width * factor, measure).map((line) => line.trimEnd());
   const usual = brokenAt(1);

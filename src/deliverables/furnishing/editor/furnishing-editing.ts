@@ -4,7 +4,7 @@ import { nodeNow } from '../../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork, hadJustTurned } from '../../../canvas/stage/node-work/node-work';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
-import { mergedInputs } from '../../../generation/runs/merged-inputs';
+import { groupsAtInputs } from '../../../generation/runs/expand-inputs';
 import type { VisionTarget } from '../../../providers/vision';
 import { extractSoftItemsForNode, isExtracting } from '../extraction/extract';
 import { newSoftItem, type SoftConfig, type SoftItem } from '../items';
@@ -97,7 +97,7 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
         cancelNodeWork(nodeId);
         return;
       }
-      if (editing.sources.length === 0 && mergedInputs(live()).length === 0) {
+      if (editing.sources.length === 0 && groupsAtInputs(live()).length === 0) {
         tell('先把一张或多张效果图连到软装节点左侧，再进行识图提取。', 'failed');
         return;
       }

@@ -14,7 +14,7 @@ import { newCount, outcomeOf, refused, type WorkOutcome } from '../../../canvas/
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { failureText } from '../../../contract/plain';
-import { expandInputs, mergedInputs } from '../../../generation/runs/merged-inputs';
+import { expandInputs, groupsAtInputs } from '../../../generation/runs/expand-inputs';
 import { askFor, registerWords, type WordsPlace } from '../../../orders/answers-in-words';
 import { shrinkDataUrlForUpload } from '../../../providers/pictures/upload';
 import { chat, NoWordsLeft } from '../../../providers/requests/chat';
@@ -70,7 +70,7 @@ export function isExtracting(node: CanvasNode): boolean {
 
 /** Has a model look for furnishing in the renderings that are connected, and adds it to the list as one undo step. */
 export async function extractSoftItemsForNode(node: SoftNode, choice?: VisionChoice): Promise<WorkOutcome> {
-  const unexpanded = mergedInputs(node).length > 0 ? await expandInputs(node) : null;
+  const unexpanded = groupsAtInputs(node).length > 0 ? await expandInputs(node) : null;
   if (unexpanded) return unexpanded;
   const sources = softInputSources(node);
   const refuse = (message: string) => {

@@ -11,10 +11,10 @@ import { setGenBadge } from '../../../orders/failed/gen-badge';
 import type { PictureTask } from '../../../orders/runs/make-picture';
 import { runOrders } from '../../../orders/runs/run-orders';
 import { missingWords } from '../../../orders/runs/tally';
-import { loadConfigs } from '../../../providers/engine-configs';
 import { engineOf } from '../../../providers/registry/engines';
 import { isDrawerOpen } from '../../../shell/chrome/drawers';
 import { joined } from '../../../shell/texts';
+import { hasKey } from '../../controls/ask-for-key';
 import type { Recipe } from '../../recipes/recipe';
 import { expectedGeneratorOutputSize } from '../../runs/output-size';
 import { resultColumn } from '../../runs/result-places';
@@ -41,7 +41,7 @@ export async function runGenerate(
   const [first] = images;
   if (!first) return refuse('请先选择图片');
   const { engineId, batch } = recipe;
-  if (!loadConfigs()[engineId]?.apiKey) {
+  if (!hasKey(engineId)) {
     return refuse(`请先在 设置 → 引擎 配置「${engineOf(engineId)?.label ?? engineId}」的 Key`);
   }
   const free = images.filter((image) => !workOn(image));

@@ -4,7 +4,7 @@ import { dirname } from 'node:path';
 import { z } from 'zod';
 import { inBackground } from '../../../desktop/main/background';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
-import { makeFolder, replaceFile } from '../../../desktop/main/durable-files';
+import { makeFolder, moveFile, replaceFile } from '../../../desktop/main/durable-files';
 import { changeJSON, userDataPath } from '../../../desktop/main/files';
 import { placeIn, readUnlinked } from '../../../desktop/main/links';
 import { handle } from '../../../desktop/main/seam';
@@ -14,9 +14,10 @@ const target = { projectPath: projectFolder, nodeId: z.string() };
 
 /** What is written in large editors lies in files of its own: the canvas is saved often, and would carry all of it. */
 export function registerDraftRequests(): void {
-  handle('draft:read', z.object(target), async ({ projectPath, nodeId }) =>
-    readDraft(await draftPath(projectPath, nodeId)),
-  );
+  handle('draft:read', z.object(target), async ({ projectPath, nodeId }) => {
+    const path = await draftPath(projectPath, nodeId);
+    return (await readDraft(path)) ?? takeEarlier(await pathFor(projectPath, nodeId), path);
+  });
   handle('draft:write', z.object({ ...target, text: z.string().nullable() }), ({ projectPath, nodeId, text }) =>
     inBackground(projectPath, async () => writeDraft(await draftPath(projectPath, nodeId), text)),
   );
@@ -29,6 +30,17 @@ async function readDraft(path: string): Promise<string | null> {
     if (isMissing(failure)) return null;
     throw failure;
   }
+}
+
+/** Earlier versions have kept drafts in one place for all computers: whoever asks first goes on with them. */
+async function takeEarlier(earlier: string, path: string): Promise<string | null> {
+  try {
+    await moveFile(earlier, path);
+  } catch (failure) {
+    if (isMissing(failure)) return null;
+    throw failure;
+  }
+  return readDraft(path);
 }
 
 async function writeDraft(path: string, text: string | null): Promise<true> {
@@ -46,10 +58,11 @@ async function writeDraft(path: string, text: string | null): Promise<true> {
  * computer, has drafts of their own.
  */
 async function draftPath(projectPath: string, nodeId: string): Promise<string> {
-  const name = createHash('sha256')
-    .update(`${await thisComputer()} ${nodeId}`)
-    .digest('hex')
-    .slice(0, 32);
+  return pathFor(projectPath, `${await thisComputer()} ${nodeId}`);
+}
+
+function pathFor(projectPath: string, owner: string): Promise<string> {
+  const name = createHash('sha256').update(owner).digest('hex').slice(0, 32);
   return placeIn(projectPath, 'Config', 'drafts', `${name}.json`);
 }
 

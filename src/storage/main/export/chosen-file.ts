@@ -7,7 +7,7 @@ import {
   copyFlushed,
   exists,
   moveFile,
-  refusalIn,
+  whyNotMadeIn,
   writeFlushed,
   writeParts,
 } from '../../../desktop/main/durable-files';
@@ -70,7 +70,7 @@ async function inOneStep(path: string, writers: ((temporary: string) => Promise<
       }
     });
   } catch (failure) {
-    throw await refusalIn(dirname(path), failure);
+    throw await whyNotMadeIn(dirname(path), failure);
   }
 }
 

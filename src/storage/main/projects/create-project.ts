@@ -5,7 +5,7 @@ import { asFolderName } from '../../../contract/file-names';
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { errorCode, fileFailureText } from '../../../desktop/main/disk-troubles';
-import { flushFolder, refusalIn, removeFolder } from '../../../desktop/main/durable-files';
+import { flushFolder, removeFolder, whyNotMadeIn } from '../../../desktop/main/durable-files';
 import { lookAt } from '../../../desktop/main/links';
 import { askForPaths } from '../open-dialog';
 import { rememberFolders } from './known-folders';
@@ -33,7 +33,7 @@ export async function createProject(
     await mkdir(path);
   } catch (failure) {
     if (errorCode(failure) !== 'EEXIST') {
-      return { ok: false, msg: `无法创建项目文件夹：${fileFailureText(await refusalIn(place, failure))}` };
+      return { ok: false, msg: `无法创建项目文件夹：${fileFailureText(await whyNotMadeIn(place, failure))}` };
     }
     if (!(await isUnfinished(path))) return { ok: false, msg: '该位置已存在同名文件夹' };
   }

@@ -46,7 +46,7 @@ export async function isProjectFolder(folder: unknown): Promise<boolean> {
 }
 
 /** Whether the page may name a folder, for what does not wait for its drive. */
-export async function isKnownFolder(folder: unknown): Promise<boolean> {
+async function isKnownFolder(folder: unknown): Promise<boolean> {
   if (typeof folder !== 'string' || !isAbsolute(folder)) return false;
   const wanted = resolve(folder);
   if (!known.has(wanted)) (await allFolders()).forEach(know);

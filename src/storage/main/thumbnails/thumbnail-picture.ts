@@ -22,7 +22,7 @@ export function decodeThumbnail(dataURL: string): ThumbnailPicture | null {
 }
 
 /** Null for what is no whole picture: after a power cut, a file can be there and hold nothing but zeros. */
-export function thumbnailSize(bytes: Buffer): ImageSize | null {
+function thumbnailSize(bytes: Buffer): ImageSize | null {
   return THUMBNAIL_FORMATS.map((format) => imageSizeFromHeader(bytes, format)).find((size) => size !== null) ?? null;
 }
 

@@ -114,13 +114,17 @@ test('a marked copy has all pixels of the picture and the chosen colours; what i
   expect(canvasNodes()).toHaveLength(1);
 });
 
-test('what a crash has left of another picture of the card goes to that one', async () => {
+const DRAWN = [{ type: 'pen', points: [{ x: 0, y: 0 }], on: 'picture' }];
+
+test.for([
+  ['a crash', { before: {}, content: { 乙: DRAWN } }],
+  ['a crash of an earlier version', { sourceId: '乙', ops: DRAWN }],
+])('what %s has left of another picture of the card goes to that one', async ([, left]) => {
   const [first, second] = [await put('甲'), await put('乙', { y: 900 })];
   select(second);
   const card = cardOn(first);
-  const ops = [{ type: 'pen', points: [{ x: 0, y: 0 }], on: 'picture' }];
   connect({ from: '乙', to: card.vdId, port: 'image' });
-  answers['draft:read'] = () => JSON.stringify({ before: {}, content: { 乙: ops } });
+  answers['draft:read'] = () => JSON.stringify(left);
   openToolFromNode(card);
   await opened();
   await press('继续编辑');

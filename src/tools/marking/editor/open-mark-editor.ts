@@ -55,7 +55,12 @@ export function openMarkEditor(card: MarkNode, source: CanvasNode): void {
     return {
       content: () => ({ ...held(), [sourceId]: markup.ops() }),
       held,
-      read: (stored) => Object.fromEntries(Object.entries(asRecord(stored)).map(([id, ops]) => [id, storedOps(ops)])),
+      read(stored) {
+        const found = asRecord(stored);
+        // Earlier versions have kept what was drawn on one picture.
+        const drawings = typeof found.sourceId === 'string' ? { ...held(), [found.sourceId]: found.ops } : found;
+        return Object.fromEntries(Object.entries(drawings).map(([id, ops]) => [id, storedOps(ops)]));
+      },
       take({ [sourceId]: ops = [], ...others }) {
         markup.take(ops);
         // Another of the card's pictures was open when they were drawn.

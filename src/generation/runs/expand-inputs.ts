@@ -8,7 +8,7 @@ import type { WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { selection } from '../../canvas/stage/selection';
 
 /** The groups in which something is merged that a node is connected to. */
-export function mergedInputs({ vdId }: CanvasNode): GroupNode[] {
+export function groupsAtInputs({ vdId }: CanvasNode): GroupNode[] {
   const sources = [...graphStore().edges.values()].flatMap(({ from, to }) =>
     to === vdId ? (nodeById(from) ?? []) : [],
   );
@@ -21,7 +21,7 @@ export function mergedInputs({ vdId }: CanvasNode): GroupNode[] {
  */
 export async function expandInputs(node: CanvasNode): Promise<WorkOutcome | null> {
   const chosen = selection();
-  for (const group of mergedInputs(node)) {
+  for (const group of groupsAtInputs(node)) {
     const expanded = await expandCollapsedCard(group);
     if (expanded.ending !== 'made') return expanded;
   }
