@@ -114,7 +114,8 @@ export function removeGeneratorInputConnection(generator: CanvasNode, port: Pict
   const brings = (edge: Readonly<EdgeRecord>) =>
     sourcesOf(edge)
       .flatMap(camerasGiven)
-      .some(({ picture }) => picture.vdId === sourceId);
+      // As the look of its results, a generator has the marked picture itself.
+      .some(({ picture, by }) => picture.vdId === sourceId || by.vdId === sourceId);
   const isLeaving = (edge: Readonly<EdgeRecord>) =>
     edge.to === generator.vdId && edge.port === port && (!sourceId || brings(edge));
   if (!removeEdges(isLeaving)) return false;
