@@ -96,6 +96,18 @@ test('a picture is put into words by the vision model, once for a double click; 
   expect(promptTextFromTool(made)).toBe('暖光客厅，胡桃木地板');
 });
 
+test('the words that a generator had of its own are back when those of its tool are undone', async () => {
+  const made = await card('reverse');
+  const generator = createTextToImageNode({ x: 800, y: 0 }, undefined, { prompt: '海边木屋' });
+  connect({ from: made.vdId, to: generator?.vdId ?? '', port: 'prompt' });
+  says('暖光客厅');
+  lookAt(made);
+  clickOn(made, '分析图片');
+  await expect.poll(() => generator?.vdPrompt).toBe('暖光客厅');
+  await undo();
+  expect([promptTextFromTool(made), generator?.vdPrompt]).toEqual(['', '海边木屋']);
+});
+
 test.each<[string, string | ServiceFailure, string]>([
   ['a picture instead of words', '好的 ![图](https://cdn.example/1.png)', '视觉模型返回了图片链接而不是提示词'],
   ['a service that is out of reach', 'unreachable', '无法连接视觉模型接口'],
