@@ -35,7 +35,7 @@ const BY_HAND: Unclear = {
   error: '需要人工操作',
   text: '标记和局部重绘需要先指定区域，不能在未提供标记的情况下自动完成。请使用标记节点完成区域后再让我继续运行。',
 };
-const NO_PICTURES: Unclear = {
+export const NO_PICTURES: Unclear = {
   error: '没有图片上下文',
   text: '当前没有锁定图片。请先在画布选中图片，或从附件菜单添加。',
 };

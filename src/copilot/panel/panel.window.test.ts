@@ -455,6 +455,9 @@ test('what has been deleted in the middle of a run is told, and not ordered', as
 
 test('nothing is bought uncounted: neither the words of a book, nor what is merged into a card', async () => {
   saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  await say('做成方案册');
+  // A book of nothing is no plan.
+  expect([lastSaid(), all('.plan-card').length]).toEqual([expect.stringContaining('当前没有锁定图片'), 0]);
   await putSelected(2);
   await say('做成方案册');
   expect(details()).toMatchObject({ 效果图: '2 张', 文案模型: expect.stringContaining('最多提问 2 次') });

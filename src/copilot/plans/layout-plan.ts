@@ -6,17 +6,19 @@ import { isWritten } from '../../deliverables/books/plan/page-copy';
 import { layoutGridSpec } from '../../deliverables/books/plan/page-plan';
 import { loadVisionConfig, visionProvider } from '../../providers/vision';
 import { joined } from '../../shell/texts';
+import { NO_PICTURES, type Unclear } from '../intents/order-for';
 import { createLayoutWorkflowFromIds } from '../workflows/make-workflows';
 import { newPlan } from './new-plan';
 import type { Plan, PlannedPicture } from './plan';
 import { runNodes } from './run-nodes';
 
 /** A book of pictures and furnishing lists, or the one that is selected now. */
-export function layoutPlan(pictures: readonly PlannedPicture[]): Plan {
+export function layoutPlan(pictures: readonly PlannedPicture[]): Plan | Unclear {
   const selected = selection();
   const softIds = selected.filter(({ vdType }) => vdType === 'soft').map(({ vdId }) => vdId);
   // Pictures that are named make a new one.
   const book = pictures.length ? undefined : selected.find(isLayoutNode);
+  if (!book && !pictures.length && !softIds.length) return NO_PICTURES;
   const { vdId: bookId } = book ?? {};
   const layout = book && presentLayout(book);
   const count = layout?.items.length ?? pictures.length;

@@ -1,7 +1,7 @@
 import serif from '@fontsource/noto-serif-sc/files/noto-serif-sc-chinese-simplified-900-normal.woff2?url';
 import { imageSizeFromDataURLHeader } from '../../providers/pictures/image-size';
 import { asDataURL } from '../../shell/workers/off-screen';
-import { captionOf } from '../books/config/items';
+import { captionWithRoom } from '../books/config/items';
 import type { LayoutItem } from '../books/config/layout-config';
 import { layoutStyleMeta } from '../books/config/styles';
 import { USUAL_CONCEPT } from '../books/pages/cover-page';
@@ -39,7 +39,7 @@ export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<
   for (const [place, item] of layout.items.entries()) {
     const picture = await read(book, book.pictures.get(item), EDGE, reading);
     const marks = book.pictures.get(item)?.marks;
-    pictures.set(item, { ...picture, caption: captionOf(item), place: place + 1, marks });
+    pictures.set(item, { ...picture, caption: captionWithRoom(item), place: place + 1, marks });
   }
   const lists: WebList[] = [];
   for (const soft of softs) lists.push(await listOf(soft, book, reading));

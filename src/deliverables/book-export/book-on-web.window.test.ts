@@ -22,7 +22,7 @@ test('on the web, a book tells the same as on paper: each text with its pictures
   const page = new DOMParser().parseFromString(html, 'text/html');
   const told = [...page.querySelectorAll('h2, h3, figcaption span:first-child')].map(({ textContent }) => textContent);
   // What nobody has named may be no rendering at all.
-  const captions = items.map(({ label, room }) => (room ? label : ''));
+  const captions = items.map(({ label, room }) => (room ? `${room} · ${label}` : ''));
   expect(told).toEqual([
     ...['客厅', '第0', ...captions.slice(0, 4)],
     ...['客厅 / 主卧', '第4', ...captions.slice(4, 8)],

@@ -18,7 +18,7 @@ import { saveConfig } from '../../providers/engine-configs';
 import { chart, makeBlue, pixelsOf, sentIn } from '../../tools/masked-edit/test-pictures';
 import { type SoftPlantItem, softPlantItemDefaults, storedSoftPlant } from './planting';
 import { runSoftPlant } from './run-planting';
-import { isSoftPlantNode, plantingOf, type SoftPlantNode } from './soft-plant-node';
+import { isSoftPlantNode, plantingOf, type SoftPlantNode, softPlantProductCandidates } from './soft-plant-node';
 import { card, changedAround, LEFT, openTestPlanting, putCard, RIGHT, SOFA, sourceOf, states } from './test-planting';
 
 const { engine } = openTestPlanting();
@@ -182,6 +182,15 @@ test('a card that is made of several pictures has the first as its space and the
     { category: '沙发', name: '米白三人沙发', sourceNodeId: '米白三人沙发', status: 'pending' },
     { category: '落地灯', name: '', sourceNodeId: '落地灯' },
   ]);
+});
+
+test('a product can be chosen that was put on the canvas after many photographs', async () => {
+  const made = await makeOffered('softplant', {});
+  for (let place = 0; place < 30; place += 1) {
+    await putNode({ id: `${place}`, type: 'image', x: 0, y: 0, ow: 30, oh: 20, src: pictureURL(30, 20) });
+  }
+  const { others } = softPlantProductCandidates(made as SoftPlantNode);
+  expect([others.length, others.at(-1)?.vdId]).toEqual([24, '29']);
 });
 
 test('whatever a file says of products can be read, and what it says beside that stays', () => {

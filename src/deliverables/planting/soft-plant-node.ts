@@ -220,10 +220,13 @@ export function labelOf(node: CanvasNode): string {
   return name.startsWith(UNNAMED_PICTURE) ? '' : name;
 }
 
-/** The pictures of the canvas that can show a product, those that are connected first. */
+/**
+ * The pictures of the canvas that can show a product, those that are connected first. Of many others, they are the last ones:
+ * a project begins with the photographs of its rooms.
+ */
 export function softPlantProductCandidates(card: CanvasNode): { linked: CanvasNode[]; others: CanvasNode[] } {
   const linked = softPlantSources(card, 'product');
   const taken = new Set([...linked, softPlantSourceNode(card)]);
   const others = canvasNodes().filter((node) => isComparableNode(node) && !taken.has(node));
-  return { linked, others: others.slice(0, MOST_OTHERS) };
+  return { linked, others: others.slice(-MOST_OTHERS) };
 }

@@ -48,8 +48,11 @@ test('a new plan follows its project, until a style or a palette is chosen', asy
   expect([pressed(), detail()]).toEqual([['彩平图'], '彩平图 · 跟随项目风格']);
   expect(slider('鸟瞰俯角').element()).toHaveProperty('disabled', true);
   await expect.element(button('生成 彩平图')).toBeVisible();
+  const status = () => panelElement().querySelector('[data-status]')?.textContent;
+  expect(status()).toBe('先连接平面图，再生成表现图');
   await connectPictures(node, 3);
   await expect.element(button('生成 彩平图 · 共 3 张')).toBeVisible();
+  expect(status()).toBe('参数实时保存');
   await button(/^奶油原木/).click();
   await nextFrame();
   expect([pressed(), node.vdParams.planFollowProject]).toEqual([['彩平图', '扁平建筑图', '奶油原木'], false]);

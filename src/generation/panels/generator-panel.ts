@@ -60,12 +60,14 @@ export const generatorPanel: NodePanel<GeneratorNode> = {
   render(node) {
     const { render, makes, idle } = lookOf(node.vdParams);
     const status = generatorStatus(node);
+    // What it asks for first can be there already.
+    const untold = graphInputNodeForPort(node, 'structure') ? GENERATOR.idle : idle;
     const { designMode = node.vdParams.designMode } = paramsFromNodes(node);
     return {
       ...render(node),
       foot: runButton(node, designMode === node.vdParams.designMode ? makes?.(node.vdParams) : undefined),
       // Who sees the panel needs no word on how to open it, and the hint beside it says how to move it.
-      status: status.includes('点击节点') ? idle : status.replace(/ · 拖动顶部标题.*$/, '') || idle,
+      status: status.includes('点击节点') ? untold : status.replace(/ · 拖动顶部标题.*$/, '') || untold,
     };
   },
 };

@@ -54,7 +54,10 @@ export async function expandCollapsedCard(card: GroupNode): Promise<WorkOutcome>
 async function expand(card: GroupNode, showing: AbortSignal): Promise<WorkOutcome> {
   partFromCopies(card);
   const { nodes: records, edges } = card.vdCollapsedTemplate;
-  const last = lastMembers(card).map(({ vdId }) => vdId);
+  // To ask for them makes all members once more, and few cards have lines of their own.
+  const last = directEdges(card).some(({ from }) => from === card.vdId)
+    ? lastMembers(card).map(({ vdId }) => vdId)
+    : [];
   const { x, y } = card.position();
   const made: CanvasNode[] = [];
   const givenUp: WorkOutcome = { ending: 'cancelled', ids: [], message: '合并节点没有展开', failed: 0 };
@@ -87,9 +90,7 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<WorkOutcom
   restack();
 
   const boundary = card.vdCollapsedBoundaryEdges;
-  const direct = graphStore()
-    .edgesFor(card.vdId)
-    .filter((edge) => realEdge(edge) === edge);
+  const direct = directEdges(card);
   const old = exchangeSide(new Set([card.vdId]));
   old.takeOff();
   const came = new Set(ids);
@@ -122,6 +123,13 @@ function bringBack(own: readonly EdgeRecord[], proxies: readonly EdgeRecord[]): 
   const back = taken(withPlacedEdges(graphStore().serialize(), own), ({ id }) => ids.has(id));
   const refused = restoreGraphEdges([...back.map(({ item }) => item), ...proxies], back);
   return refused.filter(({ id, from, to }) => ids.has(id) && nodeIndex.has(from) && nodeIndex.has(to)).length;
+}
+
+/** The lines that end at the card itself, and stand for none of a member's. */
+function directEdges({ vdId }: GroupNode): EdgeRecord[] {
+  return graphStore()
+    .edgesFor(vdId)
+    .filter((edge) => realEdge(edge) === edge);
 }
 
 /**

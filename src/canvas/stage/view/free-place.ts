@@ -98,7 +98,7 @@ export function findFreeNodePlacement(
 
 /**
  * Where something large comes to lie that belongs beside `source`: at the wished place, or right beside what is in its way. It
- * is seen where its source is, if there is room, and else lies on its right.
+ * is seen where its source is, if there is room, and else lies on its right; farther off only where nothing near is free.
  */
 export function nearestFreePlace(wished: Box, source: CanvasNode): Point {
   const { width, height } = wished;
@@ -114,7 +114,7 @@ export function nearestFreePlace(wished: Box, source: CanvasNode): Point {
   const place =
     (isSeen && places.find((box) => isWithin(box, safe) && isFree(box, taken))) ||
     places.find((box) => box.x >= wished.x && isFree(box, taken));
-  return place ? { x: place.x, y: place.y } : findFreeNodePlacement(wished, width, height);
+  return place ? { x: place.x, y: place.y } : groupPlace(wished);
 }
 
 /** Where a box can lie in line with the wished place, with another one, or right beside what is taken. */

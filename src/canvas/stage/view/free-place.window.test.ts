@@ -101,6 +101,9 @@ test('what is large comes close to its source, also where something small is in 
   expect(beside(900)).toEqual([560, 200]);
   setView({ x: -5000, y: 0, scale: 1 });
   expect(beside(250)).toEqual([560, 200]);
+  // Where nothing near is free, it goes no farther than it has to.
+  putCard('all around', 0, -500, 3000, 2000);
+  expect(beside(250)).toEqual([-286, 200]);
 });
 
 test('a place that is meant for a node is left only for what lies there, or will', () => {

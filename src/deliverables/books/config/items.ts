@@ -4,6 +4,7 @@ import { presentNode } from '../../../canvas/stage/merged-nodes';
 import { picturesOf } from '../../../canvas/stage/node-kinds';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
 import { UNNAMED_ROOM } from '../../../materials/store/store';
+import { joined } from '../../../shell/texts';
 import { isPlainName } from '../../plain-names';
 import type { LayoutConfig, LayoutItem } from './layout-config';
 
@@ -46,6 +47,12 @@ export function captionOf({ label, room }: Pick<LayoutItem, 'label' | 'room'>): 
   const name = label.trim().replace(NUMBERED, '').replace(CAMERA_NUMBER, '');
   const saysNothing = !name || name === UNNAMED || name === DROPPED || isPlainName(name);
   return saysNothing ? room.trim() : name;
+}
+
+/** The same where nothing else tells the room: results are called by their cameras, which each room counts anew. */
+export function captionWithRoom(item: Pick<LayoutItem, 'label' | 'room'>): string {
+  const [caption, room] = [captionOf(item), item.room.trim()];
+  return caption.includes(room) ? caption : joined(room, caption);
 }
 
 /** What the user calls a picture, whatever tools have made of it since: they work on copies, and name these anew. */
