@@ -79,7 +79,11 @@ export async function reply(session: Session, say: (words: string) => void): Pro
       delivery,
       messages: [
         { role: 'system', content: SYSTEM },
-        ...before.map(({ role, text: content }) => ({ role, content })),
+        ...before.map(({ role, text: content, pictures: then }) => ({
+          role,
+          // A number can be that of another picture by now.
+          content: then ? `${content}\n（当时的图片：${then}）` : content,
+        })),
         { role: 'user', content: [{ type: 'text', text: asked }, ...pictureParts(pictures, previews)] },
       ],
     });

@@ -1,6 +1,5 @@
 import { SET_UP_VISION } from '../../providers/vision';
-import { placeNumber } from '../../shell/texts';
-import { contextPictures } from '../context/image-context';
+import { numberedPictures } from '../context/image-context';
 
 /** What is answered without a model. */
 export function fallbackReply(text: string): string {
@@ -11,7 +10,7 @@ export function fallbackReply(text: string): string {
     return '请先选中需要检查的工作流节点。当前可以运行多机位渲染、软装提取、高清放大、方案排版和已选节点群组，并会在人工确认节点前暂停。';
   }
   if (/节点|解释/.test(text)) {
-    const names = contextPictures().map(({ label }, index) => `${placeNumber(index)} ${label}`);
+    const names = numberedPictures();
     return names.length
       ? `当前上下文包含 ${names.length} 张图片：${names.join('、')}。`
       : '当前没有锁定图片。请在画布选中图片，或从“＋”菜单添加。';

@@ -10,6 +10,7 @@ import { say } from '../../canvas/stage/say';
 import { followersOf } from '../../contract/followers';
 import { storedContext } from '../../generation/results/generation-context';
 import { isVariantNode } from '../../generation/variants/variant-node';
+import { placeNumber } from '../../shell/texts';
 import { MOST_PICTURES } from '../intents/order-for';
 import type { PlannedPicture } from '../plans/plan';
 
@@ -40,6 +41,11 @@ export const followContext = followers.follow;
 
 export function contextPictures(): readonly CopilotAttachment[] {
   return attachments;
+}
+
+/** What the pictures are called, with the numbers that stand on them. */
+export function numberedPictures(): string[] {
+  return attachments.map(({ label }, place) => `${placeNumber(place)} ${label}`);
 }
 
 export function isContextLocked(): boolean {

@@ -1,7 +1,7 @@
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { followersOf } from '../../contract/followers';
 import { clonePlain } from '../../contract/plain';
-import { releaseContext } from '../context/image-context';
+import { numberedPictures, releaseContext } from '../context/image-context';
 import type { Plan, PlanWork } from '../plans/plan';
 import { type ConversationMessage, type CopilotConversation, storeConversation } from './stored-conversations';
 
@@ -103,7 +103,8 @@ export function isShown({ conversation }: Session, { id }: CopilotConversation):
 /** Keeps a message that is seen in another way, such as a plan. */
 export function record(conversation: CopilotConversation, role: ConversationMessage['role'], text: string): void {
   const at = Date.now();
-  conversation.messages.push({ role, text, at });
+  const pictures = role === 'user' ? numberedPictures().join('、') : '';
+  conversation.messages.push({ role, text, at, ...(pictures && { pictures }) });
   conversation.updatedAt = at;
   if (role === 'user' && conversation.title === UNTITLED) {
     conversation.title = text.trim().replace(/\s+/g, ' ').slice(0, LONGEST_TITLE);

@@ -12,6 +12,8 @@ export interface ConversationMessage {
   text: string;
   /** In milliseconds since 1970. */
   at: number;
+  /** Which pictures had which numbers when the user said it. */
+  pictures?: string;
 }
 
 export interface CopilotConversation {
@@ -88,8 +90,15 @@ function readConversation(record: Record<string, unknown>): CopilotConversation 
     updatedAt: Number(updatedAt) || began,
     title: asText(title),
     projectPath: asText(projectPath),
-    messages: recordsIn(messages).flatMap(({ role, text, at }) =>
-      typeof text === 'string' ? { role: role === 'user' ? 'user' : 'assistant', text, at: Number(at) || 0 } : [],
+    messages: recordsIn(messages).flatMap(({ role, text, at, pictures }) =>
+      typeof text === 'string'
+        ? {
+            role: role === 'user' ? 'user' : 'assistant',
+            text,
+            at: Number(at) || 0,
+            ...(typeof pictures === 'string' && { pictures }),
+          }
+        : [],
     ),
   };
 }

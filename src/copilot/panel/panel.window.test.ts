@@ -410,6 +410,28 @@ test('an answer reaches its conversation, though that was left and opened again;
   expect(log()).toBe(before + 1);
 });
 
+test('a model learns which picture had a number when it was spoken of', async () => {
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  await putPhotograph({ id: 'dark', label: '北卧' });
+  await putPhotograph({ id: 'light', label: '茶室' });
+  const text = JSON.stringify({ choices: [{ message: { content: '01 太暗。' } }] });
+  const inWords = async () => ({
+    ok: true as const,
+    reply: { status: 200, type: 'application/json', text, pictures: [] },
+  });
+  engine.fates = [inWords, inWords];
+  for (const [id, words] of [
+    ['dark', '哪张太暗？'],
+    ['light', '为什么01太暗？'],
+  ] as const) {
+    setSelection(canvasNodes().filter(({ vdId }) => vdId === id));
+    await say(words);
+    await vi.waitFor(() => expect(lastSaid()).toBe('01 太暗。'));
+  }
+  expect(promptOf(engine.calls[0])).not.toContain('当时的图片');
+  expect(promptOf(engine.calls[1])).toContain('当时的图片：01 北卧');
+});
+
 test('after an answer, 继续 buys nothing; and a plan whose nodes have been deleted is over', async () => {
   saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
   await putSelected(2);

@@ -1,10 +1,13 @@
+import { sourcesAt } from '../../canvas/graph/connected';
 import { picturesGiven } from '../../canvas/graph/given-pictures';
 import { pictureName } from '../../canvas/kinds/image/image-node';
+import { followMutations } from '../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
-import { nodeById } from '../../canvas/stage/node-list';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import type { EdgeRecord } from '../../contract/canvas-state';
-import { type Compared, type CompareNode, sideOf } from './compare-node';
+import { type Compared, type CompareNode, isCompareNode, sideOf } from './compare-node';
 
 /** What a picture at an input takes the place of. */
 const SIDES: Readonly<Record<string, 'ref' | 'gen'>> = { a: 'ref', b: 'gen' };
@@ -15,13 +18,30 @@ export function compareInput(card: CompareNode, { from, port }: Readonly<EdgeRec
   const [picture] = picturesGiven(nodeById(from));
   if (!side) return;
   const before = { [`${side}Before`]: sideOf(card.vdCompare, side) };
-  const shown: Partial<Compared> | undefined = picture && {
+  redrawAround([card], () => Object.assign(card.vdCompare, before, picture && shownOf(picture, side)));
+}
+
+/** Of a generator or a tool that is connected to a comparison, that shows what has been made last, whenever that comes. */
+export function followComparedMakers(): void {
+  followMutations('labels', () => {
+    for (const card of canvasNodes().filter(isCompareNode)) {
+      for (const [port, side] of Object.entries(SIDES)) {
+        const [maker] = sourcesAt(card, port);
+        const [picture] = picturesGiven(maker);
+        if (!picture || picture === maker || picture.vdId === card.vdCompare[`${side}Id`]) continue;
+        redrawAround([card], () => Object.assign(card.vdCompare, shownOf(picture, side)));
+      }
+    }
+  });
+}
+
+function shownOf(picture: CanvasNode, side: 'ref' | 'gen'): Partial<Compared> {
+  return {
     [`${side}Id`]: picture.vdId,
     [`${side}Src`]: mediaNodeSource(picture),
     [`${side}Turned`]: mediaNodeTransform(picture),
     [`${side}Label`]: pictureName(picture) || (side === 'ref' ? '参考图' : '生成图'),
   };
-  redrawAround([card], () => Object.assign(card.vdCompare, before, shown));
 }
 
 /** Without that edge, the comparison shows what it did before; an undo brings the picture back. */

@@ -15,6 +15,7 @@ import { registerCommand } from '../../shell/keys/commands';
 import { compareKind } from './compare-kind';
 import { isCompareNode } from './compare-node';
 import { closeComparePanel } from './compare-viewer';
+import { followComparedMakers } from './compared-inputs';
 import { createCompareNode } from './create-compare';
 import { startFullscreen } from './fullscreen';
 import { setCompareSplit, startSplitDrag } from './split-drag';
@@ -22,6 +23,7 @@ import { setCompareSplit, startSplitDrag } from './split-drag';
 /** Lets the user look at one picture through another one. */
 export function startComparing(): void {
   registerNodeKind(compareKind);
+  followComparedMakers();
   startFullscreen();
   startSplitDrag();
   // The pictures of another project are not in it.

@@ -109,16 +109,22 @@ async function attachCameraFiles(generator: CanvasNode, files: readonly NewPictu
   );
 }
 
-/** Disconnects a generator's pictures at one input, or only one of them; an undo connects them again. */
+/**
+ * Disconnects a generator's pictures at one input, or only the line that brings one of them, with all others that come by it; an
+ * undo connects them again.
+ */
 export function removeGeneratorInputConnection(generator: CanvasNode, port: PicturePort, sourceId = ''): boolean {
   const brings = (edge: Readonly<EdgeRecord>) =>
     sourcesOf(edge)
       .flatMap(camerasGiven)
-      .some(({ picture }) => picture.vdId === sourceId);
+      // As the look of its results, a generator has the marked picture itself.
+      .some(({ picture, by }) => picture.vdId === sourceId || by.vdId === sourceId);
   const isLeaving = (edge: Readonly<EdgeRecord>) =>
     edge.to === generator.vdId && edge.port === port && (!sourceId || brings(edge));
+  const leaving = [...graphStore().edges.values()].filter(isLeaving).flatMap(sourcesOf).flatMap(camerasGiven);
   if (!removeEdges(isLeaving)) return false;
-  afterMutation(port === 'style' ? '已移除风格参考' : `已移除${cameraName(generator)}`);
+  const count = leaving.length > 1 ? ` ${leaving.length} 个` : '';
+  afterMutation(port === 'style' ? '已移除风格参考' : `已移除${count}${cameraName(generator)}`);
   return true;
 }
 

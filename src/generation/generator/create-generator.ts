@@ -1,12 +1,12 @@
 import { tryConnect } from '../../canvas/editing/connecting/pairs';
 import { makeNode } from '../../canvas/editing/making/make-node';
+import { roomWorkedIn } from '../../canvas/graph/connected';
 import { isMediaConnectionSource } from '../../canvas/graph/node-ports';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { selection } from '../../canvas/stage/selection';
-import { currentRoom } from '../../canvas/stage/state-sections';
 import type { Point } from '../../canvas/stage/view/view';
 import { clamp } from '../../contract/numbers';
 import { graphParamsDefaults } from '../recipes/defaults';
@@ -114,7 +114,13 @@ export function createTextToImageNode(
 ): GeneratorNode | null {
   if (!requireProject()) return null;
   return makeNode(GENERATOR, {
-    record: { params: { ...graphParamsDefaults(), ...params }, textOnly: true, prompt, room: currentRoom() },
+    // Nobody has said of which room the words are, whatever the user works in.
+    record: {
+      params: { ...graphParamsDefaults(), ...params },
+      textOnly: true,
+      prompt,
+      room: from ? roomWorkedIn(from.tool) : '',
+    },
     prefix: 'txt',
     at,
     step: '创建文生图节点',

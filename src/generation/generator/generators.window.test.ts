@@ -11,6 +11,7 @@ import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodes } from '../../canvas/stage/node-list';
 import { changeProject } from '../../canvas/stage/project-scope';
 import { selection } from '../../canvas/stage/selection';
+import { setCurrentRoom } from '../../canvas/stage/state-sections';
 import { fastVisualNodeRect, isWithin, sharedBox } from '../../canvas/stage/view/boxes';
 import { seenWorld } from '../../canvas/stage/view/on-screen';
 import { setView } from '../../canvas/stage/view/view';
@@ -128,6 +129,11 @@ test('two pictures are connected to a new generator by keys alone', async () => 
   const made = nodes.at(-1)?.sceneNode;
   const rect = made && fastVisualNodeRect(made);
   expect(sources.filter((picture) => !rect || sharedBox(rect, fastVisualNodeRect(picture)))).toEqual([]);
+});
+
+test('what is made from words is of no room, whatever the user has worked in', () => {
+  setCurrentRoom('客厅');
+  expect(createTextToImageNode()?.vdRoom).toBe('');
 });
 
 test('two generators that are made within a millisecond have ids of their own, whatever chance says', () => {

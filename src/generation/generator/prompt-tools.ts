@@ -22,13 +22,27 @@ export function createTextToImageFromPrompt(tool: CanvasNode, at: Point): Genera
   return createTextToImageNode(at, { prompt, tool });
 }
 
-/** The generators that go by the words of a tool have them, also after an undo: they stay when the line is cut. */
+/** What generators said before they had the words of a tool. */
+const own = new WeakMap<GeneratorNode, string>();
+
+/**
+ * The generators that go by the words of a tool have them, also after an undo: they stay when the line is cut. When the tool has
+ * none any more, a generator has its own again.
+ */
 export function followPromptTools(): void {
   followMutations('labels', () => {
     for (const node of canvasNodes()) {
-      const isWorded = isGeneratorNode(node) && node.vdTextOnly;
-      const words = isWorded && promptTextFromTool(graphInputNodeForPort(node, 'prompt'));
-      if (words) node.vdPrompt = words;
+      if (!isGeneratorNode(node) || !node.vdTextOnly) continue;
+      const tool = graphInputNodeForPort(node, 'prompt');
+      const words = promptTextFromTool(tool);
+      const before = own.get(node);
+      if (words) {
+        if (before === undefined) own.set(node, node.vdPrompt === words ? '' : node.vdPrompt);
+        node.vdPrompt = words;
+      } else if (before !== undefined) {
+        own.delete(node);
+        if (tool) node.vdPrompt = before;
+      }
     }
   });
 }

@@ -5,7 +5,6 @@ import { graphInputNodeForPort, roomWorkedIn } from '../../canvas/graph/connecte
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import type { PanelContent } from '../../canvas/stage/node-looks';
-import { currentRoom } from '../../canvas/stage/state-sections';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { icon } from '../../shell/icons';
 import { camerasAt, styleInput } from '../cameras';
@@ -35,7 +34,7 @@ export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelConte
   const style = styleInput(node);
   const { nodes: cameras } = camerasAt(node);
   const inputs: Inputs = { isVisual, cameras, style };
-  const room = roomWorkedIn(node) || currentRoom() || '空间方案';
+  const room = roomWorkedIn(node) || '空间方案';
   const engines = engineChoices({ node, withRef: cameras.length > 0 || !!style, tellsSwitch: true });
   settleParams(node, { ...settledStyle(node.vdParams), ...settledModel(engines) });
   const tip = isVisual

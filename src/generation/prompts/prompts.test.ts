@@ -59,6 +59,20 @@ test('each camera is asked for with the rules that hold for its pictures', () =>
   expect(all.split('\n').slice(1)).toEqual([own, BESIDE_MARKS, '地面：胡桃木', '傍晚', change]);
 });
 
+test('what is to change in a finished picture is not forbidden by a style reference', () => {
+  const wish = '【补充要求：优先于以上限制】壁炉改为书架';
+  for (const referenceMode of ['material', 'atmosphere'] as const) {
+    const run = { params: params({ referenceMode, constraint: '壁炉改为书架' }), hasStyleReference: true };
+    expect(
+      prompts({ ...run, refines: params() })[0]
+        ?.split('\n')
+        .at(-1),
+    ).toBe(wish);
+    // Of a photograph, the same field says what has to stay.
+    expect(prompts(run)[0]).not.toContain(wish);
+  }
+});
+
 test('one more picture of a group is asked for by the others, and not by the preset', () => {
   const siblings = { context: { recipe: { constraint: '保留地毯' } }, count: 2 };
   const materials = { text: () => '胡桃木地板' };

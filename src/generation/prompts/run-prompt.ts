@@ -119,12 +119,15 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
       return [words, BESIDE_MARKS, ...connected, overLimits(change)];
     }
     const isMoodOnly = hasStyleReference && taking === 'atmosphere' && mode !== DESIGN_MODE_CONCEPT;
+    // Beside a reference, the rules allow no change of the room at all.
+    const isForbidden = hasStyleReference && !!refines && mode === DESIGN_MODE_SPACE;
     return [
       run.cameras.length > 1 &&
         cameraLine(cameraOf(run, recipe), camera.sourceIndex + 1, hasStyleReference || hasMarkPicture),
       designPrompt(run, recipe),
       materials && isMoodOnly ? `【明确材质：高于图1的原有材质】${materials}` : materials,
       hasStyleReference && light ? `【光影：以此为准，高于参考图的灯光】${light}` : light,
+      isForbidden && ownWords(run, '：优先于以上限制'),
       overLimits(change),
     ];
   };

@@ -9,7 +9,6 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
-import { currentRoom } from '../../canvas/stage/state-sections';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import { clonePlain, failureText } from '../../contract/plain';
@@ -101,7 +100,7 @@ function createRefining(
   const generator = createGeneratorNode(mark, at, params, { silentAfter: true });
   redrawAround([generator], () => generator.position(freePlaceAt({ ...at, ...generator.size() }, generator)));
   generator.vdContinuationContext = continuation(result, context, round, params);
-  generator.vdRoom = result.vdRoom || currentRoom();
+  generator.vdRoom = result.vdRoom ?? '';
   generator.vdStatusText = `第 ${round} 轮精修 · 等待标记`;
   shareInputs(context.generatorId, generator);
   return generator;

@@ -14,7 +14,7 @@ import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { changeProject, projectScope, scopeOf } from '../../canvas/stage/project-scope';
 import { selection } from '../../canvas/stage/selection';
-import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
+import { openFreshProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import type { Delivery } from '../../contract/services';
 import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
@@ -22,6 +22,7 @@ import { retryErrorNodes } from '../../orders/retrying/retry';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { putBackResult } from '../../orders/undone/put-back';
 import { bringUndoneAlong, undoneResults } from '../../orders/undone/undone-results';
+import { isCompareNode } from '../comparing/compare-node';
 import { generatorStatus } from '../generator/changes';
 import { createTextToImageNode } from '../generator/create-generator';
 import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-node';
@@ -326,4 +327,18 @@ test('after a crash, pictures whose turn had not come are told of, and made by t
   await vi.waitFor(() => expect(unsent()).toEqual([]));
   await retryErrorNodes(errors());
   expect([engine.calls.length, errors(), results().length]).toEqual([5, [], 5]);
+});
+
+test('a comparison behind a generator shows what that has made last, also after an undo', async () => {
+  const generator = await putGenerator(1);
+  const card = await putNode({ id: 'compare', type: 'compare', x: 4000, refId: 'camera 0' });
+  connect({ from: 'generator', to: 'compare', port: 'b' });
+  const compared = () => isCompareNode(card) && card.vdCompare.genId;
+  await runGeneratorNode(generator);
+  const [first] = results();
+  expect([results().length, compared()]).toEqual([1, first?.vdId]);
+  await runGeneratorNode(generator);
+  expect([results().length, compared()]).toEqual([2, results().find((node) => node !== first)?.vdId]);
+  await undo();
+  expect([results().length, compared()]).toEqual([1, first?.vdId]);
 });

@@ -54,8 +54,8 @@ export function startRecognition(): void {
   registerWords<RoomQuestion, RoomAnswer>(RECOGNITION_STEP, {
     job: RECOGNITION_JOB,
     read: readAnswer,
-    put(question, answer) {
-      answer.outcome = fill(question, answer);
+    put(question, answer, asked) {
+      answer.outcome = fill(question, answer, asked);
     },
   });
 }
@@ -101,7 +101,7 @@ async function cropOf(
 }
 
 /** Fills in what was found, as one undo step, and says so on the node that has asked. */
-function fill(question: RoomQuestion, { materials }: RoomAnswer): WorkOutcome {
+function fill(question: RoomQuestion, { materials }: RoomAnswer, asked?: number): WorkOutcome {
   const { nodeId } = question;
   const node = nodeById(nodeId);
   // The room can have been given another name meanwhile. What is written there already was not asked about.
@@ -112,7 +112,7 @@ function fill(question: RoomQuestion, { materials }: RoomAnswer): WorkOutcome {
   if (count === 0) return outcomeOf(newCount(), '识别完成 · 没有需要填写的材质');
   const crops = Object.values(filled).filter(({ ref }) => ref).length;
   const cut = crops ? `，自动裁出 ${crops} 张参考图` : '';
-  changeMaterials(room, filled, `已识别 ${count} 项材质${cut}，可继续微调`);
+  changeMaterials(room, filled, `已识别 ${count} 项材质${cut}，可继续微调`, asked);
   const now = materialsForRoom(room);
   const left = KNOWN.filter(({ key }) => !now?.[key]?.name).length;
   const rest = left ? `${left} 项未识别，可手动补充` : '点 ✦ 可重新识别';

@@ -93,15 +93,18 @@ export function editMaterial(room: string, slot: SlotKey) {
   };
 }
 
-/** Changes some of a room's materials as one undo step, which brings back only these, and ends the change. */
-export function changeMaterials(room: string, change: Change, message: string): void {
+/**
+ * Changes some of a room's materials as one undo step, which brings back only these, and ends the change. What the user has
+ * undone after it was `begun` can still be redone.
+ */
+export function changeMaterials(room: string, change: Change, message: string, begun?: number): void {
   const stored = storedSet(room);
   const before = Object.fromEntries(Object.keys(change).map((part) => [part, stored?.[part]]));
   const after = Object.fromEntries(
     Object.entries(change).map(([part, value]) => [part, value && { ...asRecord(stored?.[part]), ...value }]),
   );
   put(room, after);
-  pushUndoCommand({ undo: () => put(room, before), redo: () => put(room, after) });
+  pushUndoCommand({ undo: () => put(room, before), redo: () => put(room, after) }, undefined, begun);
   afterMutation(message);
 }
 

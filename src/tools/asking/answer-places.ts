@@ -32,14 +32,14 @@ export function answerAt({ tool, nodeId }: AnswerPlace): string {
 }
 
 /** Puts an answer in its place, as one undo step. On a card, generators that are connected with it go by it from now on. */
-export function putAnswer({ tool, nodeId }: AnswerPlace, answer: string): void {
+export function putAnswer({ tool, nodeId }: AnswerPlace, answer: string, asked?: number): void {
   const node = nodeById(nodeId);
   if (!isAnswerNode(node)) {
     addTextResultNode(answer, NOTE_LABELS[tool], nodeId, tool);
     return;
   }
   node.vdFailedAnswer = '';
-  changeFields<AnswerNode>(node, { vdToolResult: answer });
+  changeFields<AnswerNode>(node, { vdToolResult: answer }, undefined, asked);
   afterMutation();
 }
 

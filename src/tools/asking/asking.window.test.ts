@@ -2,12 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { clickOn, pointOf, textsOn } from '../../canvas/cards/test-cards';
 import { showAddUpstreamNodeMenu } from '../../canvas/editing/connecting/add-node-menus';
+import { changeFields } from '../../canvas/editing/history/fields';
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { connect } from '../../canvas/graph/open-graph';
 import { isNote } from '../../canvas/kinds/note/note-node';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { clearScene } from '../../canvas/stage/clearing';
-import { undo } from '../../canvas/stage/history/history';
+import { redo, undo } from '../../canvas/stage/history/history';
 import { tellOfSave } from '../../canvas/stage/into-project';
 import { loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { colorAt } from '../../canvas/stage/media/test-photographs';
@@ -94,6 +95,32 @@ test('a picture is put into words by the vision model, once for a double click; 
   expect(nodeKind('tool')?.write(made).result).toBe('冷光客厅');
   await undo();
   expect(promptTextFromTool(made)).toBe('暖光客厅，胡桃木地板');
+});
+
+test('the words that a generator had of its own are back when those of its tool are undone', async () => {
+  const made = await card('reverse');
+  const generator = createTextToImageNode({ x: 800, y: 0 }, undefined, { prompt: '海边木屋' });
+  connect({ from: made.vdId, to: generator?.vdId ?? '', port: 'prompt' });
+  says('暖光客厅');
+  lookAt(made);
+  clickOn(made, '分析图片');
+  await expect.poll(() => generator?.vdPrompt).toBe('暖光客厅');
+  await undo();
+  expect([promptTextFromTool(made), generator?.vdPrompt]).toEqual(['', '海边木屋']);
+});
+
+test('what is undone while a model thinks can be redone when it has answered', async () => {
+  const made = await card('reverse');
+  let answer = () => {};
+  says('暖光客厅', new Promise<void>((resolve) => (answer = resolve)));
+  changeFields(made, { vdLabel: '北卧' });
+  clickOn(made, '分析图片');
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  await undo();
+  answer();
+  await expect.poll(() => promptTextFromTool(made)).toBe('暖光客厅');
+  await redo();
+  expect([made.vdLabel, promptTextFromTool(made)]).toEqual(['北卧', '暖光客厅']);
 });
 
 test.each<[string, string | ServiceFailure, string]>([

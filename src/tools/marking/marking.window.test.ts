@@ -20,8 +20,11 @@ import { cardPictures, pictureTransform } from '../../canvas/stage/textures/card
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
+import { styleInput } from '../../generation/cameras';
+import { removeGeneratorInputConnection } from '../../generation/controls/feeding';
 import { generatorInputs } from '../../generation/inputs';
 import { startGeneration } from '../../generation/start-generation';
+import { putGenerator } from '../../generation/test-photographs';
 import { createToolNode } from '../create-tool';
 import { startTools } from '../start-tools';
 import { pointOnPicture } from '../test-tools';
@@ -101,6 +104,16 @@ test('others get a second mark, too, when they have looked at the picture with t
   expect(await seen()).toEqual(['r', 'b']);
   draw(0.75);
   expect(await seen()).toEqual(['r', 'r']);
+});
+
+test('a marked picture can be taken off again as the look of a generator', async () => {
+  const card = await mark(await put('客厅'));
+  const generator = await putGenerator(1);
+  connect({ from: card.vdId, to: generator.vdId, port: 'style' });
+  const style = styleInput(generator);
+  expect(style).toBe(card);
+  removeGeneratorInputConnection(generator, 'style', style?.vdId);
+  expect([styleInput(generator), graphStore().inputCount(generator.vdId, 'structure')]).toEqual([undefined, 1]);
 });
 
 test('marks of earlier versions, which were drawn on a cropped picture, stay on what they mark', async () => {

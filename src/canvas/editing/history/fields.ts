@@ -5,8 +5,16 @@ import { pushUndoCommand } from '../../stage/history/history';
 import { nodeById } from '../../stage/node-list';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';
 
-/** Writes these fields onto a node as one undo step, and ends the change. Without a message, only what works with the node shows it. */
-export function changeFields<Live extends CanvasNode>(node: Live, after: Partial<Live>, message?: string): void {
+/**
+ * Writes these fields onto a node as one undo step, and ends the change. Without a message, only what works with the node shows
+ * it. What the user has undone after it was `begun` can still be redone.
+ */
+export function changeFields<Live extends CanvasNode>(
+  node: Live,
+  after: Partial<Live>,
+  message?: string,
+  begun?: number,
+): void {
   const { vdId: id } = node;
   const names = Object.keys(after) as (keyof Live)[];
   const before = Object.fromEntries(names.map((name) => [name, node[name]]));
@@ -15,6 +23,6 @@ export function changeFields<Live extends CanvasNode>(node: Live, after: Partial
     if (live) redrawAround([live], () => Object.assign(live, fields));
   };
   write(after);
-  pushUndoCommand({ undo: () => write(before), redo: () => write(after) });
+  pushUndoCommand({ undo: () => write(before), redo: () => write(after) }, undefined, begun);
   afterMutation(message, message ? undefined : [node, ...fedBy(node)]);
 }

@@ -10,10 +10,12 @@ import { isDrawing, turnedPicture } from '../decoding/decoder';
 import { imageDataURL } from '../file-names';
 import { readThumbMeta, type ThumbMeta } from '../thumbnails/thumb-meta';
 import { thumbCacheInfo, thumbsPath } from '../thumbnails/thumbnail-files';
+import { fitsTier } from '../thumbnails/thumbnail-picture';
 
 type Cover = Available<{ dataURL: string; width: number; height: number; name: string; cached: true }>;
 
 const MIN_SIDE = 160;
+const LARGEST_TIER = 1024;
 /** Among so many pictures a photograph is looked for. */
 const MOST_DRAWINGS = 12;
 
@@ -31,6 +33,7 @@ export async function projectCover(projectPath: string): Promise<Cover> {
     if (!cover) return { ok: false };
     const { file, width, height, source } = cover;
     const stored = await readUnlinked(await thumbsPath(projectPath, file));
+    if (!fitsTier(stored, LARGEST_TIER)) return { ok: false };
     const bytes = await asSeen(stored, extname(file), nodes.find(isShowing(source)));
     return { ok: true, dataURL: imageDataURL(file, bytes), width, height, name: source, cached: true };
   } catch {
@@ -76,7 +79,7 @@ async function shownThumbnail(
 
 /** The largest thumbnail of a picture that is not tiny. */
 async function bestThumbnail(projectPath: string, name: string, files: ReadonlySet<string>): Promise<ThumbMeta | null> {
-  for (const edge of [1024, 256, 32]) {
+  for (const edge of [LARGEST_TIER, 256, 32]) {
     const place = await thumbCacheInfo(projectPath, name, edge).catch(() => null);
     const meta = place && (await metaOf(projectPath, `${basename(place.base)}.meta.json`, files));
     if (!meta) continue;

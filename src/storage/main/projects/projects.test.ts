@@ -229,17 +229,22 @@ test('the guide keeps its edits until the application brings another version of 
 test('a cover shows what was generated last, then what was imported, and small pictures only for want of others', async () => {
   const { path } = await created('卧室');
   expect(await projectCover(path)).toEqual({ ok: false });
+  const ofSide = (width: number) =>
+    sharp({ create: { width, height: width, channels: 3, background: '#803020' } })
+      .jpeg()
+      .toBuffer();
+  let pixel = await ofSide(1);
   const addThumbnail = async (source: string, tier: 32 | 256 | 1024, side: number) => {
     writeFileSync(join(path, 'Content', source), '');
     const { base = '' } = (await thumbCacheInfo(path, source, tier)) ?? {};
-    const picture = { bytes: Buffer.from(`${source} ${tier}`), format: 'jpg' } as const;
+    const picture = { bytes: Buffer.concat([pixel, Buffer.from(`${source} ${tier}`)]), format: 'jpg' } as const;
     await storeThumbnail(base, tier, picture, { source, width: side, height: side });
   };
   const cover = async () => {
     const answer = await projectCover(path);
     return (
       answer.ok && [
-        Buffer.from(answer.dataURL.replace('data:image/jpeg;base64,', ''), 'base64').toString(),
+        Buffer.from(answer.dataURL.replace('data:image/jpeg;base64,', ''), 'base64').subarray(pixel.length).toString(),
         answer.name,
         answer.width,
       ]
@@ -263,6 +268,11 @@ test('a cover shows what was generated last, then what was imported, and small p
   await addThumbnail('shown.png', 256, 0);
   await addThumbnail('shown.png', 1024, 0);
   expect(await cover()).toEqual(['shown.png 1024', 'shown.png', 0]);
+
+  // A stranger's project can have anything there, also what fills the memory of the home screen.
+  pixel = await ofSide(5000);
+  await addThumbnail('shown.png', 1024, 1024);
+  expect(await cover()).toBe(false);
 });
 
 test('a cover shows a photograph, and a plan only where there is nothing else', async () => {
