@@ -115,7 +115,8 @@ async function carryOut(run: PaidRun, work: OngoingWork, tally: Tally): Promise<
     work.end(tasks);
     return refuse(tasks);
   }
-  tally.total = present + tally.waiting.length + tasks.length;
+  // One that is cancelled while it reads has said its last words.
+  if (!work.signal.aborted) tally.total = present + tally.waiting.length + tasks.length;
   const kept = work.signal.aborted ? [] : keepPlaces(run, work, tasks);
   const started = performance.now();
   const tell = () => {

@@ -58,13 +58,12 @@ export async function repaint(
   again?: ErrorNode,
 ): Promise<WorkOutcome> {
   if (!hasKey(wanted.engineId)) return refuseWithoutKey(wanted.engineId);
-  const mask = maskDataURL();
   return runOrders({
     ...REPAINTING,
     node: card,
     again: again && [again],
     tasks: async () => {
-      const request = { ...wanted, maskDataURL: await mask, pendingFromNodeId: card.vdId };
+      const request = { ...wanted, maskDataURL: await maskDataURL(), pendingFromNodeId: card.vdId };
       return [{ ...maskedEditTask(source, wanted, request), again }];
     },
   });
