@@ -106,7 +106,7 @@ test.each<[OrderedJob['kind'], object]>([
   };
   services.usual = stillRuns;
   const answer = await ask(kind, { ...request, delivery: 'left' });
-  expect(JSON.stringify(answer)).toMatch(/超过|可能已计费/);
+  expect(JSON.stringify(answer)).toContain('time-out');
   expect(await listDeliveries()).toMatchObject([{ id: 'left', isKept: false, isAtService: true }]);
 
   services.usual = send;
