@@ -16,11 +16,8 @@ export function refusalIn(reply: ServiceReply, who: string, nowhere?: string): E
   const isAnswer = status < 300;
   const detail = errorDetail(reply).slice(0, LONGEST_DETAIL);
   const failure = isAnswer && (isWebPage(text) || !isFine(reply)) ? 'address' : refusalOf(status, detail);
-  const reason = refused(failure, {
-    status,
-    worked,
-    message: `${who}返回${isAnswer ? '错误' : ` ${status}`}：${detail}`,
-  });
+  const said = `返回${isAnswer ? '错误' : ` ${status}`}${detail && `：${detail}`}`;
+  const reason = refused(failure, { status, worked, message: who + said });
   if (reason.failure !== 'address') return reason;
   const message = isAnswer ? '地址返回的是网页不是接口，请检查接口地址' : status === 404 && nowhere;
   return message ? new EngineError('address', message) : reason;

@@ -131,7 +131,7 @@ async function follow(question: Question, waiting: Waiting): Promise<Coming> {
       url = answer.next;
       // The result lies there. Any other status wants the same request once more at the other address.
       if (answer.status === 303) content = undefined;
-      else if (content && worked > SOONEST_WORK) break;
+      else if (content && worked > SOONEST_WORK) throw new Error('服务器没有给出结果，转到了别的地址');
     }
     throw new Error('服务器转到了别的地址，请检查接口地址');
   } catch (failure) {
