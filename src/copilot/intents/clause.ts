@@ -270,7 +270,7 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
   const clause: Clause = {
     text,
     signs,
-    isBare: !words.some(({ sign }) => sign === '虚'),
+    isBare: !words.some(({ sign, text: said }) => sign === '虚' && !/^[把将]$/.test(said)),
     task: order?.task ?? null,
     mood,
     because,

@@ -46,7 +46,7 @@ export interface Reading {
 }
 
 const BREAK =
-  /([，,。;；!！?？()\n]+|(?<!\d)[.:]|[.:](?!\d)|(?<![a-z])\s+|\s+(?![a-z])|(?=然后|接着(?!跑|做|来|运行|执行)|并且)|(?<!不)但是?(?!凡))/;
+  /([，,。;；!！?？()\n]+(?:不过)?|(?<!\d)[.:]|[.:](?!\d)|(?<![a-z])\s+|\s+(?![a-z])|(?=然后|接着(?!跑|做|来|运行|执行)|并且)|(?<!不)但是?(?!凡))/;
 
 /** A sentence part by part. Each orders one thing at the most. */
 function clausesOf(sentence: string, rooms: readonly string[]): Clause[] {
@@ -146,7 +146,7 @@ const ASSENTS: readonly (readonly [Assent, RegExp])[] = [
   ['agrees', /好/],
 ];
 /** `收到`, `客户确认了` */
-const NOD = /谢|辛苦|^[嗯哦噢]+$|收到|知道了|明白|了解|(?:确认|同意)了$/;
+const NOD = /谢|辛苦|^[嗯哦噢]+$|收到|知道了|明白|了解|(?:确认|同意|^可以|^行)了$/;
 const STOP = /^[好续]?[停不][停不再做要了]*$|^不[好续]了?$|^误$/;
 /** What had to come first is there: `材质改好了`. */
 const READY = /(?<!就)(?:[好完定齐]|差不多|上[去来传])了$/;
@@ -155,12 +155,16 @@ const READY = /(?<!就)(?:[好完定齐]|差不多|上[去来传])了$/;
 export function readSentence(sentence: string, rooms: readonly string[] = []): Reading {
   const all = corrected(completed(clausesOf(sentence, rooms).filter(({ text }) => text)));
   const goes = ({ signs, isBare }: Clause) => isBare && GO.test(signs.replace(/余的?这/, '余'));
+  // `好的，渲吧`
+  const isVerb = ({ signs, isBare }: Clause) => isBare && /^[渲放提排]$/.test(signs);
   const isGo =
     all.some(goes) &&
     all.every(
-      (each) => each.mood !== 'question' && (goes(each) || !each.signs || READY.test(each.text) || isAside(each.signs)),
+      (each) =>
+        each.mood !== 'question' &&
+        (goes(each) || isVerb(each) || !each.signs || READY.test(each.text) || isAside(each.signs)),
     );
-  const assent = isGo ? assentIn(all.filter(goes)) : isNod(all) ? 'nods' : null;
+  const assent = isGo ? assentIn(all.filter((each) => goes(each) || isVerb(each))) : isNod(all) ? 'nods' : null;
   // `不对` takes back what was said before only where nothing else follows.
   const from = all.findLastIndex(
     ({ signs }, place) =>
@@ -189,6 +193,14 @@ export function isChoice({ clauses }: Reading): boolean {
   const isSaid = ({ signs, mood, unheard, text }: Clause) =>
     !signs || (mood === 'plain' && !unheard && /^[全号房这选果数图的要够]+$/.test(signs)) || /^选[好完]了$/.test(text);
   return clauses.some(({ signs }) => /[^够的]/.test(signs)) && clauses.every(isSaid);
+}
+
+/** Whether a sentence only says what is to be done: `渲染`, `做成方案册`. */
+export function isTaskAlone({ clauses }: Reading): boolean {
+  return (
+    clauses.length === 1 &&
+    clauses.every(({ signs, mood }) => mood !== 'question' && /^[渲放提软单排做成册]+$/.test(signs))
+  );
 }
 
 /** Whether a request says that the picture before was the wrong one: `不是这张`. */

@@ -60,6 +60,8 @@ function session(): Session {
   return open;
 }
 
+const planned = () => lastPlan(session())?.plan.pictures.map(({ id }) => id);
+
 const idle = () => vi.waitFor(() => expect(session().isBusy).toBe(false));
 
 async function say(...lines: string[]): Promise<string | undefined> {
@@ -96,7 +98,7 @@ test.each([
   ['a refusal', () => say('放大第8张'), '继续运行'],
   ['a wish that nobody can carry out', () => say('沙发换成墨绿色'), '继续运行'],
   ['a pause', () => say('先别渲，等客户确认'), '继续 接着来 继续运行'],
-  ['thanks', () => say('谢谢'), '继续运行'],
+  ['thanks', () => say('谢谢'), '继续 接着来 继续运行'],
   ['a stop', stop, '继续 接着来 再试一次 重试 继续运行'],
   ['a failure', fail, '继续 接着来 再试一次 重试 继续运行'],
   ['a failure and its reason', () => fail().then(() => say('为什么会失败？')), '再试一次 重试 继续运行'],
@@ -143,7 +145,10 @@ test('who is asked what an order lacks only has to say that', async () => {
   expect(lastPlan(session())?.plan.pictures.length).toBe(ROOMS.length);
   expect(await say('渲染第8张')).toContain('没有第 8 张');
   await say('第三张');
-  expect(lastPlan(session())?.plan.pictures.map(({ id }) => id)).toEqual(['次卧']);
+  expect(planned()).toEqual(['次卧']);
+  expect(await say('好的', '主卧也要')).toContain('要对图片做什么');
+  await say('渲染');
+  expect(planned()).toEqual(['主卧']);
 });
 
 test('the plan for a picture that was the wrong one no longer waits', async () => {
@@ -153,4 +158,16 @@ test('the plan for a picture that was the wrong one no longer waits', async () =
   expect(await say('不是这张，是左边那张')).toContain('不清楚是哪几张');
   await say('继续运行');
   expect([wrong?.phase, bought()]).toEqual(['done', 0]);
+  select(...ROOMS);
+  expect(await say('渲染客厅', '不是这张')).toContain('那是哪一张');
+  await say('主卧');
+  expect(planned()).toEqual(['主卧']);
 });
+
+test.each(['换成夜景', '再来一张', '重新渲染', '这张换个角度再出一张'])(
+  'after a render of one of several pictures, %s is of that one',
+  async (words) => {
+    await say('渲染客厅', '好的', words);
+    expect([lastPlan(session())?.phase, planned()]).toEqual(['ready', ['客厅']]);
+  },
+);

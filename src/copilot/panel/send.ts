@@ -6,10 +6,18 @@ import { contextPictures, isAnotherSelected } from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { madeElsewhere } from '../intents/elsewhere';
 import { isUnclear } from '../intents/order-for';
-import { isChoice, isOtherMeant, type Reading, type Request, readSentence, wantsUndo } from '../intents/read-request';
+import {
+  isChoice,
+  isOtherMeant,
+  isTaskAlone,
+  type Reading,
+  type Request,
+  readSentence,
+  wantsUndo,
+} from '../intents/read-request';
 import { detectPlan } from '../plans/detect-plan';
 import type { Plan, PlanKind, PlanWork } from '../plans/plan';
-import { carryOutPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
+import { carryOutPlan, dropPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
 import { isOtherWorkSelected, lastPlan, setOffBy, waitingPlan } from './set-off';
@@ -53,11 +61,12 @@ export async function send(session: Session, said: string): Promise<void> {
     const isPause = /等/.test(text);
     if (!isPause) dropPlans(session);
     answer(refusalNoted());
-    if (isPause) session.last = 'pause';
+    if (isPause) session.last = 'held';
   } else if (next === 'talk') {
     await talk(session);
   } else if (next === 'hint' && !request) {
     answer(waiting ? HOW_TO_RUN : '好的。需要时请告诉我要做什么。');
+    if (waiting) session.last = 'held';
   } else if (next && next !== 'hint') {
     if (copilotMode() === 'chat') answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
     else void carryOutPlan(session, next);
@@ -74,26 +83,35 @@ export async function send(session: Session, said: string): Promise<void> {
   }
 }
 
-/** Who was asked for what an order lacks only has to say that: `出图`, then `全部`. */
+/** Who was asked for what an order lacks only has to say that: `出图`, then `全部`, or `第二张`, then `放大`. */
 function withUnanswered(session: Session, text: string): string {
   const { unanswered } = session;
+  const reading = read(text);
+  if (!unanswered || reading.assent) return text;
   session.unanswered = '';
-  return unanswered && isChoice(read(text)) ? `${unanswered}，不对，${text}` : text;
+  if (isChoice(reading)) return `${unanswered}，不对，${text}`;
+  return isTaskAlone(reading) && read(unanswered).request?.isHalf ? `${unanswered}，${text}` : text;
 }
 
 /** Offers what is ordered, or says why that is not possible. */
 async function plan(session: Session, text: string, request: Request, answer: (words: string) => void): Promise<void> {
   const waiting = waitingPlan(session);
+  if (waiting && request.said.every(({ signs }) => signs === '不这')) {
+    dropPlan(session, waiting);
+    session.unanswered = waiting.request;
+    answer('那是哪一张？请说明是第几张，或在画布选中需要的图片后再发送。');
+    return;
+  }
   const corrected = waiting && saysMore(request, waiting) ? waiting : null;
   const wanted = corrected ? `${corrected.request}，不对，${text}` : text;
   const whole = corrected ? (read(wanted).request ?? request) : request;
   // What is to be otherwise is what was planned, and not what was made before.
   const isAgain = corrected ? !!read(corrected.request).request?.isAgain : request.isAgain;
-  const detected = await detectPlan({ ...whole, isAgain }, lastPlan(session)?.made);
+  const detected = await detectPlan({ ...whole, isAgain }, lastPlan(session));
   if (isUnclear(detected)) {
     session.unanswered = wanted;
     // The picture that it was for is the wrong one.
-    if (waiting && isOtherMeant(whole)) replacePlan(session, waiting);
+    if (waiting && isOtherMeant(whole)) dropPlan(session, waiting);
     answer(detected.text);
     return;
   }

@@ -12,7 +12,7 @@ import { workflowNodeDescriptor } from '../workflows/workflow-steps';
  * |---|---|---|
  * | 谢谢 | never | never |
  * | 好的 | as long as nothing else was said | never |
- * | 继续 | the same, or after a pause | unless a model has answered since |
+ * | 继续 | the same, or while it is held | unless a model has answered since |
  * | 再试一次 | never | always |
  * | 继续运行 | always | always |
  */
@@ -25,7 +25,7 @@ export function setOffBy(assent: Assent, session: Session): PlanWork | 'talk' | 
   const isMeant: Record<Assent, boolean> = {
     nods: false,
     agrees: last === 'plan' && !isTried,
-    goesOn: last === 'plan' || last === 'pause' || (isTried && last !== 'answer'),
+    goesOn: last === 'plan' || last === 'held' || (isTried && last !== 'answer'),
     retries: isTried,
     runs: true,
   };
