@@ -139,10 +139,16 @@ export function stopByWords(session: Session, text: string): boolean {
 }
 
 /** Whether a request only says how a plan is to be otherwise that nothing has been done of. */
-function saysMore({ isHalf, isAdded, orders, looks, task }: Request, { plan, nodeIds, isBegun }: PlanWork): boolean {
+function saysMore(
+  { isHalf, isAdded, orders, looks, task, said }: Request,
+  { plan, nodeIds, isBegun }: PlanWork,
+): boolean {
   if (nodeIds || isBegun || isAdded || isAnotherSelected()) return false;
   const isOfSize = Object.keys(looks).every((look) => look === 'size');
-  const isMore = isHalf || task === 'run' || (task === 'render' && orders.every(({ signs }) => !/渲/.test(signs)));
+  const isMore =
+    isHalf ||
+    (task === 'run' && said.length > 1) ||
+    (task === 'render' && orders.every(({ signs }) => !/渲/.test(signs)));
   return isMore && (plan.kind === 'render' || (plan.kind === 'upscale' && isOfSize));
 }
 

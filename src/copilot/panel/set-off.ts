@@ -1,3 +1,4 @@
+import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import { selection } from '../../canvas/stage/selection';
 import type { Session } from '../conversation/sessions';
 import type { Assent } from '../intents/read-request';
@@ -51,9 +52,8 @@ export function waitingPlan(session: Session): PlanWork | null {
   return work?.phase === 'ready' ? work : null;
 }
 
-/** Whether something is selected that can be run, and that is none of a plan's own nodes. */
+/** Whether the user has selected something since that can be run, and that is none of a plan's own nodes. */
 export function isOtherWorkSelected(work: PlanWork | null): boolean {
-  return selection().some(
-    ({ vdId }) => workflowNodeDescriptor(vdId)?.executionMode !== 'data' && !work?.nodeIds?.includes(vdId),
-  );
+  const isOther = (id: string) => workflowNodeDescriptor(id)?.executionMode !== 'data' && !work?.nodeIds?.includes(id);
+  return selectionMoment() !== work?.made.at && selection().some(({ vdId }) => isOther(vdId));
 }

@@ -24,7 +24,7 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
     nodeIds: null,
     words: '',
     hasFailed: false,
-    made: { ids: [], at: 0 },
+    made: { ids: [], at: selectionMoment() },
     isBegun: false,
     steps: [],
     stop: new AbortController(),
