@@ -84,18 +84,33 @@ export function wordsOf(text: string, rooms: readonly string[] = []): Word[] {
   return words;
 }
 
-/** The words that order something. */
-const TASKS: readonly (readonly [Task, RegExp])[] = [
-  ['mark', /圈/],
-  ['soft', /[提做要][再成]*单|单[再全]*[提做]|提[^渲放排册]*软单?|软单?[全再]*提|[做要][^渲放提排册生]*软单?|^软单?$/],
-  ['layout', /排|[做要成提][^渲放生]*册|[做成][^渲放]*的册|册[再全]*做/],
-  ['upscale', /放/],
-  [
-    'render',
-    /渲|[做要][再号这选全各余房数貌的成做要]*[图貌数]|再做[号这]|成[的数]*[图貌]|换[再的数]*[貌数]|[号房这]+[的图全再]*跑|跑[号房这数](?!流)|图[全再]*跑做|[号房这]图?再做/,
-  ],
-  ['run', /跑.*[流选]|流.*跑|跑/],
-];
+/** The words that order something, by an example of each. */
+const ORDERS: Record<Task, Record<string, string>> = {
+  mark: { 圈出沙发: '圈' },
+  soft: {
+    提取清单: '[提做要][再成]*单|单[再全]*[提做]',
+    提取软装: '提[^渲放排册]*软单?|软单?[全再]*提',
+    做选品: '[做要][^渲放提排册生]*软单?',
+    软装清单: '^软单?$',
+  },
+  layout: { 排版: '排', 做成方案册: '[做要成提][^渲放生]*册|[做成][^渲放]*的册', 册子重新做: '册[再全]*做' },
+  upscale: { 放大: '放' },
+  render: {
+    渲染: '渲',
+    来两张: '[做要][再号这选全各余房数貌的成做要]*[图貌数]',
+    再来第二张: '再做[号这]',
+    改成夜景: '成[的数]*[图貌]|换[再的数]*[貌数]',
+    主卧再跑一遍: '[号房这]+[的图全再]*跑|跑[号房这数](?!流)',
+    图都跑出来: '图[全再]*跑做',
+    主卧图出一下: '[号房这]图?再做',
+  },
+  run: { 运行工作流: '跑.*[流选]|流.*跑', 运行: '跑' },
+};
+
+/** Where several are ordered, the first one here counts. */
+const TASKS = (Object.entries(ORDERS) as [Task, Record<string, string>][]).map(
+  ([task, orders]) => [task, new RegExp(Object.values(orders).join('|'))] as const,
+);
 
 /** What is ordered, by which words, and what stands before and after them. */
 interface Order {
