@@ -285,7 +285,7 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
   const clause: Clause = {
     text,
     signs,
-    isBare: !words.some(({ sign, text: said }) => sign === '虚' && !/^[把将]$/.test(said)),
+    isBare: !words.some(({ sign, text: said }) => sign === '虚' && !/^[把将只]$/.test(said)),
     task: order?.task ?? null,
     mood,
     because,

@@ -164,6 +164,17 @@ test('the plan for a picture that was the wrong one no longer waits', async () =
   expect(planned()).toEqual(['主卧']);
 });
 
+test('其他的 are those that were not planned yet, and 失败的 what a plan lacks', async () => {
+  await say('渲染客厅');
+  await fail();
+  await say('其他的也渲一下');
+  expect(planned()).toEqual(['主卧', '次卧', '厨房', '书房']);
+  await fail();
+  const before = bought();
+  await say('把失败的重新渲一下');
+  expect([lastPlan(session())?.phase, bought() - before]).toEqual(['done', 1]);
+});
+
 test.each(['换成夜景', '再来一张', '重新渲染', '这张换个角度再出一张'])(
   'after a render of one of several pictures, %s is of that one',
   async (words) => {

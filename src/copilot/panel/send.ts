@@ -20,7 +20,7 @@ import type { Plan, PlanKind, PlanWork } from '../plans/plan';
 import { carryOutPlan, dropPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
-import { isOtherWorkSelected, lastPlan, setOffBy, waitingPlan } from './set-off';
+import { isOtherWorkSelected, lastPlan, plansOf, setOffBy, waitingPlan } from './set-off';
 
 const TASKS: Record<PlanKind, string> = {
   render: '多机位渲染',
@@ -54,11 +54,11 @@ export async function send(session: Session, said: string): Promise<void> {
   const isRun = request?.task === 'run';
   const isOfOther = isRun
     ? !request.isAsked && isOtherWorkSelected(waiting)
-    : request && request.task !== waiting?.plan.kind;
+    : request && (request.task !== waiting?.plan.kind || isOfOthers(request, waiting));
   const next = assent && !isOfOther ? setOffBy(assent, session) : null;
   if (isStop) {
     // Who only wants a moment goes on with it.
-    const isPause = /等/.test(text);
+    const isPause = /等|慢/.test(text);
     if (!isPause) dropPlans(session);
     answer(refusalNoted());
     if (isPause) session.last = 'held';
@@ -107,11 +107,11 @@ async function plan(session: Session, text: string, request: Request, answer: (w
   const whole = corrected ? (read(wanted).request ?? request) : request;
   // What is to be otherwise is what was planned, and not what was made before.
   const isAgain = corrected ? !!read(corrected.request).request?.isAgain : request.isAgain;
-  const detected = await detectPlan({ ...whole, isAgain }, lastPlan(session));
+  const detected = await detectPlan({ ...whole, isAgain }, plansOf(session));
   if (isUnclear(detected)) {
     session.unanswered = wanted;
     // The picture that it was for is the wrong one.
-    if (waiting && isOtherMeant(whole)) dropPlan(session, waiting);
+    if (waiting && isOtherMeant(request)) dropPlan(session, waiting);
     answer(detected.text);
     return;
   }
@@ -127,6 +127,12 @@ function goOnWithSelected(session: Session, text: string, answer: (words: string
   if (!selected) answer('现在没有等待确认的计划。需要时请告诉我要做什么。');
   else if (isUnclear(selected)) answer(`现在没有等待确认的计划。${selected.text}`);
   else offer(session, { plan: selected, doubt: '请先看一下要运行什么' }, '');
+}
+
+/** `其他的也渲一下` is of those that a plan leaves out, and `失败的重新渲` of its own. */
+function isOfOthers({ orders }: Request, { plan }: PlanWork): boolean {
+  const isRest = orders.some(({ signs, text }) => /余/.test(signs) && !/失败|没|缺|漏/.test(text));
+  return isRest && contextPictures().some(({ id }) => !plan.pictures.some((picture) => picture.id === id));
 }
 
 /** Ends what is under way for whoever says so; answers whether they did. */
@@ -160,9 +166,8 @@ function read(sentence: string): Reading {
   );
 }
 
-function lastRunning({ thread }: Session): PlanWork | undefined {
-  const works = thread.flatMap((entry) => (entry.kind === 'plan' ? entry.work : []));
-  return works.findLast(({ phase }) => phase === 'running');
+function lastRunning(session: Session): PlanWork | undefined {
+  return plansOf(session).findLast(({ phase }) => phase === 'running');
 }
 
 function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string }, request: string): void {

@@ -42,8 +42,12 @@ function isAskedBack({ conversation }: Session): boolean {
   return /[?？]\s*$/.test(answer?.text ?? '');
 }
 
-export function lastPlan({ thread }: Session): PlanWork | undefined {
-  return thread.findLast((entry) => entry.kind === 'plan')?.work;
+export function plansOf({ thread }: Session): PlanWork[] {
+  return thread.flatMap((entry) => (entry.kind === 'plan' ? entry.work : []));
+}
+
+export function lastPlan(session: Session): PlanWork | undefined {
+  return plansOf(session).at(-1);
 }
 
 /** The last plan, while it is to be carried out, or gone on with. */

@@ -36,22 +36,27 @@ const CHANGED: Unclear = {
   text: '已有的计划和节点不会按新的要求改，所以没有运行。请去掉这些要求再说一次，或重新说明要做什么。',
 };
 
-/** What the user orders by a request, after the `last` plan. Nothing is changed by it, and nothing bought. */
-export async function detectPlan(request: Request, last?: PlanWork): Promise<Detected | Unclear> {
+/** What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. */
+export async function detectPlan(request: Request, works: readonly PlanWork[]): Promise<Detected | Unclear> {
+  const last = works.at(-1);
   refreshPictures();
   takeMeant(request, last?.made);
   const ofCanvas = takeAll(request);
   if (ofCanvas > MOST_PICTURES) return tooMany(ofCanvas);
   const before = last && isOfLast(request, last) ? last.plan.pictures.map(({ id }) => id) : [];
   const same = contextPictures().filter(({ id }) => before.includes(id));
-  const order = orderFor(request, same.length ? same : contextPictures(), selectedIds());
+  const planned = works.filter(
+    ({ plan, phase, isBegun }) => plan.kind === request.task && (isBegun || phase !== 'done'),
+  );
+  const plannedIds = planned.flatMap(({ plan }) => plan.pictures.map(({ id }) => id));
+  const order = orderFor(request, same.length ? same : contextPictures(), selectedIds(), plannedIds);
   if (isUnclear(order)) return order;
-  const planned = await planFor(order);
-  if (isUnclear(planned)) return planned;
+  const drawn = await planFor(order);
+  if (isUnclear(drawn)) return drawn;
   const beyond = request.unheard.map((words): Detail => [words, '不会传给引擎']);
   // It can be a wish or a remark.
   const lacking = beyond.length ? `${request.unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
-  const plan = { ...planned, isAdded: request.isAdded, details: () => [...planned.details(), ...beyond] };
+  const plan = { ...drawn, isAdded: request.isAdded, details: () => [...drawn.details(), ...beyond] };
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
   const untold = ofCanvas ? `没有选中图片，取了画布上的 ${ofCanvas} 张` : unknown;
