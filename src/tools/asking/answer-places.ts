@@ -35,7 +35,7 @@ export function answerAt({ tool, nodeId }: AnswerPlace): string {
 export function putAnswer({ tool, nodeId }: AnswerPlace, answer: string, asked?: number): void {
   const node = nodeById(nodeId);
   if (!isAnswerNode(node)) {
-    addTextResultNode(answer, NOTE_LABELS[tool], nodeId, tool);
+    addTextResultNode(answer, NOTE_LABELS[tool], nodeId, tool, asked);
     return;
   }
   node.vdFailedAnswer = '';
