@@ -51,8 +51,11 @@ export interface NodeInGraph<Live extends CanvasNode> {
   gives?(node: Live): readonly CanvasNode[];
   /** The nodes whose pictures it hands on as cameras, by their ids. It is a camera by itself unless told otherwise. */
   cameras?(node: Live): readonly string[] | undefined;
-  /** The node is a copy, and has the inputs that were copied along. It can have others connected, too. */
-  copied?(node: Live): void;
+  /**
+   * The node is a copy, and has the inputs that were copied along: `newId` answers the id of a node's copy. It can have others
+   * connected, too.
+   */
+  copied?(node: Live, newId: (id: unknown) => unknown): void;
   /** The nodes that it was made of, beside the one that its `vdSourceId` names. */
   sources?(node: Live): readonly string[];
   /** The lines that say what it was made from, where its edges do not. */
