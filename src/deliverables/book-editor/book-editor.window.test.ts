@@ -212,6 +212,7 @@ test('who stops still gets the page that has been asked for, and buys no other',
   await press('停止');
   answer();
   await status().toHaveTextContent('已停止');
+  await status().not.toHaveClass('failed');
   expect([engine.calls.length, ...titles(live())]).toEqual([2, '湖光', '主卧', '书房']);
   await press('关闭');
   // The node has all of it.
