@@ -57,7 +57,7 @@ export function makerOf(result: CanvasNode): string | undefined {
 }
 
 /** In milliseconds since 1970; 0 where that is not known. */
-function madeAt(result: CanvasNode): number {
+export function madeAt(result: CanvasNode): number {
   // The id of a picture begins with the time; what follows can be a digit, too.
   return Date.parse(asText(making(result).createdAt)) || Number(/^n(\d{13})/.exec(result.vdId)?.[1] ?? 0);
 }

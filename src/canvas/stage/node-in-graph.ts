@@ -43,6 +43,11 @@ export interface NodeInGraph<Live extends CanvasNode> {
    * the user has not asked for.
    */
   inputAdded?(node: Live, edge: Readonly<EdgeRecord>, isAsked: boolean): void;
+  /**
+   * The user draws an edge that is there already. Answers how the node gets again what that brought, where the user has taken
+   * it out since: as an undo step of its own.
+   */
+  inputAgain?(node: Live, from: CanvasNode): (() => void) | undefined;
   /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
   inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
   /** The edges in whose place this one is seen: the node stands for others, which are not on the canvas now. */
