@@ -1,4 +1,5 @@
 import type { Clause, Look, Places } from './clause';
+import { BY_TEXT } from './elsewhere';
 import { names, type Request } from './read-request';
 import { ROOMS } from './vocabulary';
 
@@ -63,6 +64,16 @@ export function orderFor<Picture extends PictureAtHand>(
   // A book can be made of furnishing lists alone.
   if (task === 'run' || (task === 'layout' && !atHand.length))
     return { request, pictures: [], each: 1, unknownRoom: '' };
+  const isDrawn = task === 'render' && !orders.some(({ signs }) => /渲/.test(signs));
+  const rooms = isDrawn ? orders.flatMap(({ meant }) => meant.rooms) : [];
+  // `画一张茶室的效果图`
+  const undrawn = rooms.find((room) => !atHand.some((picture) => isIn(picture, room)));
+  if (undrawn && (!atHand.length || tellRooms(atHand))) {
+    return {
+      error: '没有图片上下文',
+      text: `我只能照着图片出图，附件中没有「${undrawn}」的图片。要凭文字出图，${BY_TEXT}`,
+    };
+  }
   if (!atHand.length) return NO_PICTURES;
   // Once it is said what is to be done with which ones, others are only spoken of.
   const isNamed = orders.some(({ signs, meant, count }) => names(meant) || /全/.test(signs) || count > 1);
@@ -102,12 +113,19 @@ function picturesOf<Picture extends PictureAtHand>(
   const isOfAll = orders.some(({ signs }) => /[余全]/.test(signs));
   const isDone = ({ mood, task, signs }: Clause) =>
     isOfAll && ((mood === 'told' && !!task) || /^[号房的图]+做?了$/.test(signs));
-  const but = joined(said.flatMap((part) => (isRest || isDone(part) ? [part.out, part.meant] : part.out)));
+  const but = joined(
+    said.flatMap((part) => [
+      part.out,
+      ...(isRest || isDone(part) ? [part.meant] : []),
+      // `第二张可以，渲染吧` is of that one.
+      ...(isOfAll ? [part.fine] : []),
+    ]),
+  );
   const wanted = joined(about.map((part) => part.meant));
   // `客厅改好了，渲染吧`
   const before = isOfAll ? 0 : said.findIndex((part) => orders.includes(part));
   const spokenOf = joined(
-    said.slice(0, before).flatMap(({ mood, meant: each }) => (/refused|later/.test(mood) ? [] : each)),
+    said.slice(0, before).flatMap(({ mood, meant: each, fine }) => (/refused|later/.test(mood) ? [] : [each, fine])),
   );
   const meant = isRest ? joined([]) : names(wanted) ? wanted : spokenOf;
   // `保留吊顶，其余渲成现代风` is of the rest of the room.

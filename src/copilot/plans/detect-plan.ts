@@ -1,4 +1,8 @@
+import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { selectionMoment } from '../../canvas/editing/selection/untouched';
+import { canvasNodes } from '../../canvas/stage/node-list';
+import { storedContext } from '../../generation/results/generation-context';
+import { isVariantNode } from '../../generation/variants/variant-node';
 import {
   contextPictures,
   isAnotherSelected,
@@ -9,7 +13,7 @@ import {
   takeSelected,
 } from '../context/image-context';
 import type { Task } from '../intents/clause';
-import { isIn, isUnclear, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
+import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
 import type { Request } from '../intents/read-request';
 import { layoutPlan } from './layout-plan';
 import type { Detail, Made, Plan, PlanKind, PlannedPicture } from './plan';
@@ -36,6 +40,8 @@ const CHANGED: Unclear = {
 export async function detectPlan(request: Request, made?: Made): Promise<Detected | Unclear> {
   refreshPictures();
   takeMeant(request, made);
+  const ofCanvas = takeAll(request);
+  if (ofCanvas > MOST_PICTURES) return tooMany(ofCanvas);
   const order = orderFor(request, contextPictures(), selectedIds());
   if (isUnclear(order)) return order;
   const planned = await planFor(order);
@@ -46,7 +52,26 @@ export async function detectPlan(request: Request, made?: Made): Promise<Detecte
   const plan = { ...planned, isAdded: request.isAdded, details: () => [...planned.details(), ...beyond] };
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
-  return { plan, doubt: lacking || unknown || (request.isAsked ? '不确定是不是现在就要' : ''), next };
+  const untold = ofCanvas ? `没有选中图片，取了画布上的 ${ofCanvas} 张` : unknown;
+  return { plan, doubt: lacking || untold || (request.isAsked ? '不确定是不是现在就要' : ''), next };
+}
+
+/**
+ * Who wants `全部` while none is selected means those of the canvas, and renders no render. Answers how many these are; 0 where
+ * others are meant.
+ */
+function takeAll({ task, said }: Request): number {
+  if (contextPictures().length || !said.some(({ signs }) => /全/.test(signs))) return 0;
+  const pictures = canvasNodes().filter(isComparableNode);
+  const photographs = pictures.filter((node) => !isVariantNode(node) && !storedContext(node));
+  const meant = task === 'render' ? photographs : pictures;
+  if (meant.length <= MOST_PICTURES) takePictures(meant.map(({ vdId }) => vdId));
+  return meant.length;
+}
+
+function tooMany(count: number): Unclear {
+  const text = `画布上有 ${count} 张图片，一次最多 ${MOST_PICTURES} 张。请先在画布选中需要的图片。`;
+  return { error: '图片数量不明确', text };
 }
 
 /** New pictures become those of the conversation as soon as a request can mean them. */

@@ -358,9 +358,10 @@ test('a list belongs to the room that the user gives it, also merged into a card
 
 test('a table keeps quotes, and holds no formula', () => {
   const item = newSoftItem({ name: '=1+1', brand: '"云"', price: 12.5, link: 'https://a.example', confirmed: true });
-  expect(softCSV([item]).split('\n')).toEqual([
+  expect(softCSV([item, newSoftItem({ name: '沙发' })]).split('\n')).toEqual([
     '\ufeff序号,名称,类别,品牌,数量,单价,材质,颜色,确认状态,链接,商品图',
     '"1","\'=1+1","","""云""","1","12.5","","","已确认","https://a.example",""',
+    '"2","沙发","","","1","","","","待完善","",""',
   ]);
   expect(['', null, 'x', 2000, 3.999, 12.5].map(softMoney)).toEqual(['¥0', '¥0', '¥0', '¥2,000', '¥4', '¥12.50']);
 });

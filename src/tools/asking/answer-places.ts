@@ -47,7 +47,7 @@ export function typeAnswer({ tool, nodeId }: AnswerPlace, words: string): void {
 export function putAnswer({ tool, nodeId }: AnswerPlace, answer: string, asked?: number): void {
   const node = nodeById(nodeId);
   if (!isAnswerNode(node)) {
-    addTextResultNode(answer, NOTE_LABELS[tool], nodeId, tool);
+    addTextResultNode(answer, NOTE_LABELS[tool], nodeId, tool, asked);
     return;
   }
   node.vdFailedAnswer = '';

@@ -122,19 +122,26 @@ test.each([
   expect(wordsOf(generator)).toBe(left);
 });
 
-test('what is undone while a model thinks can be redone when it has answered', async () => {
-  const made = await card('reverse');
-  let answer = () => {};
-  says('暖光客厅', new Promise<void>((resolve) => (answer = resolve)));
-  changeFields(made, { vdLabel: '北卧' });
-  clickOn(made, '分析图片');
-  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
-  await undo();
-  answer();
-  await expect.poll(() => promptTextFromTool(made)).toBe('暖光客厅');
-  await redo();
-  expect([made.vdLabel, promptTextFromTool(made)]).toEqual(['北卧', '暖光客厅']);
-});
+test.each(['card', 'note'])(
+  'what is undone while a model thinks can be redone once its %s has the answer',
+  async (place) => {
+    const picture = await photo();
+    const made = place === 'card' ? await card('reverse', picture) : undefined;
+    const answers = () => (made ? promptTextFromTool(made) : canvasNodes().find(isNote)?.vdText);
+    let answer = () => {};
+    says('暖光客厅', new Promise<void>((resolve) => (answer = resolve)));
+    changeFields(picture, { vdLabel: '北卧' });
+    if (made) clickOn(made, '分析图片');
+    else openReversePrompt(picture);
+    await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+    await undo();
+    answer();
+    await expect.poll(answers).toBe('暖光客厅');
+    await redo();
+    expect([picture.vdLabel, answers()]).toEqual(['北卧', '暖光客厅']);
+    hands.press('Escape');
+  },
+);
 
 test.each<[string, string | ServiceFailure, string]>([
   ['a picture instead of words', '好的 ![图](https://cdn.example/1.png)', '视觉模型返回了图片链接而不是提示词'],
