@@ -2,13 +2,14 @@ import { KIND_TRAITS } from '../canvas/cards/kind-traits';
 import { isLegible } from '../canvas/cards/paint-pieces';
 import { storedUnlessChanged } from '../canvas/cards/stored-record';
 import { tryConnect } from '../canvas/editing/connecting/pairs';
+import { edgesInto } from '../canvas/graph/connected';
 import { connectMerged } from '../canvas/graph/edge-changes';
-import { madeAt, newestResults } from '../canvas/graph/results';
+import { madeAt, makerOf, newestResults } from '../canvas/graph/results';
 import { pictureName } from '../canvas/kinds/image/image-node';
 import { FED_WITH_PICTURES } from '../canvas/kinds/image/import/feed-pictures';
 import type { CanvasNode } from '../canvas/stage/canvas-node';
 import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
-import { plainNode } from '../canvas/stage/merged-nodes';
+import { plainNode, presentNode } from '../canvas/stage/merged-nodes';
 import type { NodeKind } from '../canvas/stage/node-kinds';
 import { nodeById } from '../canvas/stage/node-list';
 import type { StepWishes } from '../canvas/stage/node-steps';
@@ -64,8 +65,12 @@ export const toolKind: NodeKind<ToolNode> = {
     inputAdded: (card, edge) => toolOf(card)?.inputAdded?.(card, edge),
     inputRemoved: (card, edge) => toolOf(card)?.inputRemoved?.(card, edge),
     cameras: (card) => toolOf(card)?.cameras?.(card),
-    copied(card) {
+    copied(card, newId) {
+      const along = new Set(edgesInto(card).map(({ from }) => from));
       for (const id of toolOf(card)?.cameras?.(card) ?? [card.vdSourceId]) {
+        const picture = presentNode(id);
+        // Who has made it was copied along, and gives pictures of its own.
+        if (picture && along.has(String(newId(makerOf(picture))))) continue;
         const source = nodeById(id);
         if (source) tryConnect(source, card);
         else if (id) connectMerged({ from: id, to: card.vdId, port: 'image', role: 'flow' });
