@@ -72,7 +72,11 @@ export async function send(session: Session, said: string): Promise<void> {
   } else if (assent) {
     goOnWithSelected(session, text, answer);
   } else if (isBeyond && !/answer|trouble/.test(session.last) && contextPictures().length) {
-    answer(`「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`);
+    answer(
+      /风格|时段|天气/.test(text)
+        ? '要换成什么？可以说「换成新中式」「换成夜景」或「换成雨天」。'
+        : `「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`,
+    );
   } else if (isHalfHeard) {
     answer('这句话我没有全看懂，所以什么也没做。可以说「渲染第 1 张」「放大到 4K」「提取软装」或「做成方案册」。');
   } else {
