@@ -1,5 +1,12 @@
 import { clonePlain } from '../../contract/plain';
-import { DESIGN_MODE_SPACE, DESIGN_MODE_VISUAL, findStylePreset, isDrawing, normalizeDesignMode } from './design-modes';
+import {
+  DESIGN_MODE_CONCEPT,
+  DESIGN_MODE_SPACE,
+  DESIGN_MODE_VISUAL,
+  findStylePreset,
+  isDrawing,
+  normalizeDesignMode,
+} from './design-modes';
 import type { GeneratorParams } from './generator-params';
 import { sceneInWeather } from './recipe';
 import type { StylePreset } from './style-presets';
@@ -22,18 +29,22 @@ function shapeFor(params: Params, mode: string): Params {
   return spaceAspect ? { aspect: spaceAspect } : {};
 }
 
-/** What parameters of any mode say of rooms: how firmly these are kept, and what a reference gives, is each mode's own. */
-export function forRooms(params: Params): Params {
-  if (normalizeDesignMode(params.designMode) === DESIGN_MODE_SPACE) return params;
-  const { strength: _ofMode, referenceMode: _too, ...others } = withMode(params, DESIGN_MODE_SPACE);
-  // Drawings come one by one, without a choice.
-  if (isDrawing(params.designMode)) delete others.batch;
-  return others;
+/** The recipe of rooms after one of any mode was called: of another mode, it takes over what is chosen there for rooms as well. */
+export function recipeOfRooms(present: Params, called: Params): Params {
+  const { designMode, engineId, model, size, styleId = '' } = called;
+  if (normalizeDesignMode(designMode) === DESIGN_MODE_SPACE) return called;
+  const made = { ...present, ...(engineId && { engineId, model, size }) };
+  return designMode === DESIGN_MODE_CONCEPT ? withStyle(made, styleId) : made;
 }
 
-/** The same parameters where words are all that there is, and no picture to draw anew. */
+/**
+ * The same parameters where words are all that there is, and no picture to draw anew. How firmly rooms are kept, what a reference
+ * gives and how many pictures come at once is of the drawing's own.
+ */
 export function forWordsAlone(params: Params): Params {
-  return isDrawing(params.designMode) ? forRooms(params) : params;
+  if (!isDrawing(params.designMode)) return params;
+  const { strength: _kept, referenceMode: _given, batch: _one, ...others } = withMode(params, DESIGN_MODE_SPACE);
+  return others;
 }
 
 /** The same parameters in another style, with the scene that suits it and the weather. */
