@@ -18,7 +18,7 @@ import { removeAsset, storeAsset } from '../store/assets';
 import { emptyLibrary, openTestLibrary } from '../test-library';
 import { insertAssetImageGroup } from './place-images';
 import { applyRecipeAsset, applyRecipeSnapshot } from './recipes';
-import { applyAsset } from './use-asset';
+import { applyAsset, dropAsset } from './use-asset';
 
 const library = openTestLibrary();
 beforeEach(async () => {
@@ -187,6 +187,13 @@ test('a recipe changes the selected generator in one undo step, and makes a new 
   setSelection([]);
   const created = applyRecipeAsset(recipe, { x: 0, y: 0 }, { forceCreate: true });
   expect(created).toMatchObject({ mode: 'created', node: { vdTextOnly: true, vdPrompt: '窗外有雪' } });
+  // Let go on the canvas, it is for a new one, whatever is selected.
+  setSelection([node]);
+  await storeAsset(asset({ kind: 'asset', recipe: { styleName: '意式轻奢' } }));
+  await dropAsset({ id: 'x', kind: 'asset' } as never, { x: 4000, y: 0 });
+  const styles = canvasNodes().map((each) => isGeneratorNode(each) && each.vdParams.styleName);
+  expect(styles).toEqual(['侘寂', '侘寂', '意式轻奢']);
+
   const picture = await putNode({ id: 'p', type: 'image', src: pictureURL(30, 20), x: -2000, ow: 30, oh: 20 });
   setSelection([picture]);
   expect(applyRecipeAsset(recipe)).toMatchObject({ mode: 'connected', node: { vdParams: { styleName: '侘寂' } } });
