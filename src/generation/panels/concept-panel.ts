@@ -36,7 +36,7 @@ export function renderConceptNodePanel(node: GeneratorNode): Omit<PanelContent, 
           source: sources[0],
           isFixed: markBySource.has(sources[0]?.vdId ?? ''),
         })}
-        ${inlineInputFrameHTML(node, { port: 'style', label: markedCameras(node).areAll && style ? '氛围参考 · 标记图不参照' : '氛围参考', source: style })}
+        ${inlineInputFrameHTML(node, { port: 'style', label: markedCameras(node).areAll && style ? '氛围参考 · 未用' : '氛围参考', source: style })}
       </div>
       ${viewButtons({
         name: '概念视角',

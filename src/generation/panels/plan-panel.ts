@@ -49,7 +49,7 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
         node,
         floors.map((source) => ({ source, isFixed: markBySource.has(source.vdId) })),
         reference,
-        isUnused ? '风格参考 · 标记图不参照' : reference ? '风格参考' : '风格参考可选',
+        isUnused ? '风格参考 · 未用' : reference ? '风格参考' : '风格参考可选',
       )}
       ${viewButtons({
         name: '平面表现模式',

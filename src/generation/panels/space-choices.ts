@@ -53,7 +53,7 @@ export function styleChoice(node: GeneratorNode, { isVisual, style }: Inputs): T
   if (light) {
     const shown = `方案 · 跟随光影 · ${light.name || '自然日光'}`;
     // The light decides on the scene only.
-    const note = `${isOwn ? styleName : preset.name} · ${BY_LIGHT.note}`;
+    const note = `风格仍为${isOwn ? styleName : preset.name} · ${BY_LIGHT.note}`;
     return noted({ name, tip: BY_LIGHT.tip, options, value, shown, isLocked: true }, note);
   }
   const reason = lock(given.designMode === node.vdParams.designMode ? 'styleId' : 'designMode');

@@ -130,7 +130,7 @@ function references(node: GeneratorNode, { isVisual, style }: Inputs): TemplateR
       }
       ${inlineInputFrameHTML(node, {
         port: 'style',
-        label: `${isVisual ? '视觉风格' : '风格参考'} · ${style ? (isUnused ? '标记图不参照' : '外观优先') : '可选'}`,
+        label: `${isVisual ? '视觉风格' : '风格参考'} · ${style ? (isUnused ? '未用' : '外观优先') : '可选'}`,
         source: style,
         overlay: style ? referenceModes(node, isVisual) : nothing,
       })}

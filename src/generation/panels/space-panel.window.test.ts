@@ -196,7 +196,7 @@ test('where only marks are followed, nothing else can be chosen; an unmarked pic
   connect({ from: putMarks({ ...marks, markedPicture: async () => '' }).vdId, to: generator.vdId, port: 'structure' });
   await nextFrame();
   expect(shown()).toEqual(['方案 · 保持原图', '天气 · 保持原图']);
-  expect(frame()).toContain('标记图不参照');
+  expect(frame()).toContain('未用');
   await connectPictures(generator, 1, 'structure', 'q');
   await nextFrame();
   expect(shown()).toEqual(['外观 · 跟随参考图（已锁定）', '天气 · 晴天']);
