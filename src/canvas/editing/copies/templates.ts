@@ -118,7 +118,7 @@ async function placeTemplate(
   if (created.length) {
     restoreGraphEdges(copiedEdges(template.edges, newIds, stamp));
     for (const { node, copied } of made) {
-      nodeKind(node.vdType)?.graph?.copied?.(node);
+      nodeKind(node.vdType)?.graph?.copied?.(node, newId);
       if (copied) connectWithMaker(node, copied, newIds);
     }
     // The copies lie over one another as the originals do.

@@ -37,8 +37,8 @@ export interface Undoing {
   comeBack?(): void;
 }
 
-/** An operation that makes nodes or edges begins. */
-export function beginCreationCapture(): CreationCapture {
+/** An operation that makes nodes or edges begins, or did at an earlier moment: what was undone since then can be redone. */
+export function beginCreationCapture(begun = historyMoment()): CreationCapture {
   const capture: CreationCapture = {
     scope: projectScope(),
     present: {
@@ -48,7 +48,7 @@ export function beginCreationCapture(): CreationCapture {
     references: nodeReferences(),
     own: new Set(),
     replaced: [],
-    begun: historyMoment(),
+    begun,
     hasWaited: false,
   };
   queueMicrotask(() => {
