@@ -142,6 +142,14 @@ describe('loading', () => {
       found: { base: '{"nodes":[', backup: one, journal: line('x') },
       expected: { source: 'backup', journalWarning: '', cards: 'one0', kept: 2 },
     },
+    'the backup for a base file that would fill the memory': {
+      found: { base: `{"nodes":[0${',{}'.repeat(3_000_000)}]}`, backup: one, journal: line('x') },
+      expected: { source: 'backup', journalWarning: '', cards: 'one0', kept: 2 },
+    },
+    'the backup for a base file with more cards than the window can hold': {
+      found: { base: `{"nodes":[0${',{}'.repeat(300_000)}]}`, backup: one, journal: line('x') },
+      expected: { source: 'backup', journalWarning: '', cards: 'one0', kept: 2 },
+    },
     'the unfinished file when it is the only whole one': {
       found: { base: '', backup: '[]', temp: two },
       expected: { source: 'temp', journalWarning: '', cards: 'two0', kept: 1 },
