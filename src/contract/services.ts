@@ -43,6 +43,12 @@ export interface Delivery {
   note: string;
 }
 
+/** With this status, services say that they take no more just now: nothing has begun. */
+export const TOO_MANY = 429;
+
+/** After so many milliseconds, a service may have done what was ordered. The upload is no work. */
+export const SOONEST_WORK = 3000;
+
 /** What the service has answered, whatever its status, with the key replaced in every text. */
 export interface ServiceReply {
   status: number;

@@ -377,6 +377,25 @@ test('a redirect within the service is followed with the same request; one to a 
   expect(services.requests[1]?.body).toEqual(body);
 });
 
+test('a server that leads elsewhere after some work has the order already', async () => {
+  const clock = vi.spyOn(performance, 'now');
+  const led = (status: number): Trouble => {
+    return async (exchange) => {
+      clock.mockReturnValue(performance.now() + 4000);
+      await redirect('/login', status)(exchange);
+    };
+  };
+  for (const status of [307, 303]) {
+    clock.mockReturnValue(0);
+    services.requests.length = 0;
+    services.next(led(status));
+    services.next(refuse(404), /login/);
+    const answer = await call();
+    expect(answer).toMatchObject(status === 303 ? { reply: { worked: 4000 } } : { ok: false, failure: 'broken' });
+    expect(services.requests.filter(({ method }) => method === 'POST')).toHaveLength(1);
+  }
+});
+
 test.each(['api.openai.com/v1/models', 'file:///etc/passwd', 'https://'])('%s is no address', async (url) => {
   expect(await call({ url, apiKey: 'typed-key-1' })).toEqual({ ok: false, msg: expect.stringContaining('地址格式') });
 });

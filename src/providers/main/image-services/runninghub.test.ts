@@ -173,7 +173,8 @@ test.each([
 
 test('an order that may have arrived is not repeated', async () => {
   services.next(hangUp, /ai-app/);
-  await expect(upscaleWithRunningHub({ imageDataURL: PNG }, openWindow().work)).rejects.toThrow('可能已计费');
+  const failure = { failure: 'broken', worked: 0 };
+  await expect(upscaleWithRunningHub({ imageDataURL: PNG }, openWindow().work)).rejects.toMatchObject(failure);
   expect(asked().filter((address) => address.includes('ai-app'))).toHaveLength(1);
 });
 

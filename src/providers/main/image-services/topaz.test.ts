@@ -81,7 +81,7 @@ test('the uploaded picture is not taken for the result, and a job without an end
       : send)(exchange);
   const answer = await upscale({ imageDataURL: await photograph(30, 20) });
   services.usual = send;
-  expect(answer).toMatchObject({ ok: false, message: expect.stringContaining('可能已计费') });
+  expect(answer).toMatchObject({ ok: false, about: { failure: 'time-out', worked: Number.POSITIVE_INFINITY } });
   expect(services.requests.filter(({ path }) => path.includes('status')).length).toBeGreaterThan(100);
 });
 

@@ -1,5 +1,6 @@
 import type { EngineAccess } from '../../../../contract/image-services';
 import { asRecord, isRecord } from '../../../../contract/plain';
+import { NoAnswer } from '../../../../shell/main/network/no-answer';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor } from '../../keyed-exchange';
 import { formContent } from '../../request-content';
 import { fileField, isPictureOfType } from '../service-pictures';
@@ -16,7 +17,7 @@ export interface JobDialect {
 
 export type Ask = (
   path: string,
-  request: Pick<KeyedExchange, 'content' | 'limit' | 'signal'>,
+  request: Pick<KeyedExchange, 'content' | 'limit' | 'signal' | 'heard'>,
 ) => Promise<ServiceRecord>;
 
 /** A job goes on with the key that it began with, whatever the user changes in the meantime. */
@@ -62,8 +63,9 @@ export function taskIdIn(submitted: ServiceRecord): string {
   const taskId = firstText(submitted, 'taskId');
   if (taskId) return taskId;
   const reason = firstText(submitted, 'errorMessage', 'errorCode').slice(0, 180);
-  const message = `RunningHub 未返回任务编号${reason && `：${reason}`}`;
-  throw new Refusal(200, message, firstText(submitted, 'errorCode'));
+  if (!reason) throw new NoAnswer('broken', 'RunningHub 未返回任务编号');
+  // A full queue has its name in the place of the message.
+  throw new Refusal(200, `RunningHub 未返回任务编号：${reason}`, firstText(submitted, 'errorCode', 'errorMessage'));
 }
 
 /** The states of a task that has come to nothing, in the words of all versions of the service. */
