@@ -431,7 +431,8 @@ test('half a picture whose connection ends without a word, or a damaged one, is 
 
   const damaged: Trouble = async ({ answer: make, ...exchange }) => {
     const picture = await make();
-    picture.body = Buffer.from(picture.body).fill(0, picture.body.length / 2, picture.body.length / 2 + 9);
+    const middle = picture.body.length >> 1;
+    picture.body = Buffer.from(picture.body).fill(0, middle, middle + 9);
     await send({ ...exchange, answer: async () => picture });
   };
   services.next(damaged, /pictures/);
