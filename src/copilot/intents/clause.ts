@@ -147,7 +147,7 @@ function ruleFor<Of>(rules: Rules<Of>, said: Of): string {
 
 /** A question that asks for something to be done. */
 const POLITE =
-  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|先|再|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
+  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|先|再|只(?!能)|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
 const MAYBE = /吗$|么$|嘛$|行不行|好不好|可不可以|能不能|可否|能否/;
 /** Words that ask for something, and not only name it. */
 const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧|必须|该/;
@@ -243,7 +243,7 @@ function moodOf(said: Said): [Mood, because: string] {
   // `统计一下用了哪些家具`
   if (/^提[^渲放]*问[^渲放]*软单?$/.test(signs)) return ['asked', 'asks what is there'];
   if (/问/.test(signs)) return ['question', 'asks something'];
-  if (/[貌数].*[貌数]/.test(signs) && text.includes('还是')) return ['question', 'asks which'];
+  if (/[貌数号房].*[貌数号房]/.test(signs) && text.includes('还是')) return ['question', 'asks which'];
   if (/能.*几[张个版]/.test(text)) return ['question', 'asks how many'];
   if (isAsked && !POLITE.test(text)) return ['question', 'is a question'];
   // `明天要投标` says what else there is to be done.
@@ -267,13 +267,13 @@ function moodOf(said: Said): [Mood, because: string] {
 
 /** What is said of the pictures that are named, where that is not that something is to be made of them. */
 const ASIDE: readonly (readonly [of: 'out' | 'fine', pattern: RegExp])[] = [
-  ['fine', /[号房图的]+好了?$/g],
-  // `除了厨房`
-  ['out', /除[^外余全渲放提排]*/g],
+  ['fine', /[号房图的这]+好了?$/g],
+  // `除了厨房`, and not `除了厨房都可以`
+  ['out', /除(?!.*好了?$)[^外余全渲放提排]*/g],
   // `厨房以外`, `厨房不要渲`
-  ['out', /[号房图的]+(?:外|[全再]*[不停](?=了?$|[渲放提排做]了?$))/g],
+  ['out', /[号房图的这]+(?:外|[全再]*[不停](?=了?$|[渲放提排做]了?$))/g],
   // `不要厨房`
-  ['out', /不[渲放提排做]?[全这]*[号房的图]*[号房]/g],
+  ['out', /不[渲放提排做]?[全这]*[号房的图]*[号房]这?/g],
 ];
 
 export function readClause(words: readonly Word[], isQuestion: boolean): Clause {
@@ -297,7 +297,8 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
     looks: {},
     unwanted: [],
     isSeveral: /多/.test(signs),
-    unheard: unheardIn(words),
+    // `风格换一下` does not say into what.
+    unheard: /换/.test(signs) && !/[貌数号房这果图]/.test(signs) ? text : unheardIn(words),
   };
   const of = core.map((): 'meant' | 'out' | 'fine' => 'meant');
   for (const [aside, pattern] of ASIDE) {
@@ -307,14 +308,16 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
     const { numbers, rooms } = clause[of[place] ?? 'meant'];
     if (sign === '号') numbers.push(...placesIn(said));
     if (sign === '房') rooms.push(said);
-    if (/[这果]/.test(sign) && of[place] !== 'out')
+    if (/[这果]/.test(sign) && of[place] === 'meant')
       clause.count ||= /几|结果|[些批组套们]/.test(said) ? 0 : numberIn(said) || 1;
     if (sign === '倍' && clause.task === 'upscale') clause.wanted = numberIn(said);
     if (sign === '数') {
       const isThere =
         /[全选]$/.test(signs.slice(0, place)) ||
         /^图?全/.test(signs.slice(place + 1)) ||
-        /^[^做渲要]*数[^做渲要]*号/.test(signs);
+        /^[^做渲要]*数[^做渲要]*号/.test(signs) ||
+        // `放大一张`, and not `做一张方案册`
+        (!!clause.task && clause.task !== 'render' && /[张幅]/.test(said) && signs[place + 1] !== '册');
       clause[isThere ? 'count' : 'wanted'] = amountOf(said);
     }
     if (!look || mood === 'told') continue;

@@ -113,7 +113,7 @@ function completed(clauses: Clause[]): Clause[] {
   );
   const isRest = /余/.test(refused?.signs ?? '');
   const isOther = ({ signs }: Clause) =>
-    /^[号房余图的貌]+(?:要|够了?)$|^要[号房余图的]+$/.test(signs) || (isRest && /^除[号房这的]+$/.test(signs));
+    /^[号房余图的貌这]+(?:要|够了?)$|^要[号房余图的]+$/.test(signs) || (isRest && /^除[号房这的]+$/.test(signs));
   return clauses.map((each) =>
     refused && isOther(each)
       ? { ...each, task: refused.task, mood: 'ordered', meant: names(each.out) ? each.out : each.meant, out: NONE }

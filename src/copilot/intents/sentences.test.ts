@@ -691,6 +691,7 @@ const SENTENCES = {
     ['第一张就够，其余不要渲', 'render 1 → 1'],
     ['渲染厨房，别的先放着', 'render 6 → 1'],
     ['一半渲染就行', 'told'],
+    ['先放大一张看看', 'told'],
     ['第二张4K就行，别的不用放大', 'upscale 2 → 1 · 4k'],
     ['渲第二张吧，其他几张不用', 'render 2 → 1'],
     ['中间那张放大', 'told'],
@@ -745,6 +746,33 @@ test.each(Object.entries(SENTENCES))('what is ordered with %s at hand, and what 
   expect(misread).toEqual([]);
 });
 
+/** Some of four pictures, and how they are picked or left out. */
+const SOME = { 餐厅: '3', 第二张: '2', 前两张: '1 2', 主卧那张: '4', '02和04': '2 4' };
+const PICKED = [
+  ...[
+    '渲染…就行',
+    '只渲…',
+    '把…渲了就可以',
+    '…就好，渲染',
+    '…可以，渲染吧',
+    '…确认了，出图',
+    '渲染，…就行',
+    '不用都渲，…就好',
+  ],
+  ...['渲…，别的不要', '其他都别动，…出图', '别的都可以，…重新渲', '除了…，别的都不要渲', '…先出图，剩下的等客户确认'],
+];
+const LEFT_OUT = [
+  ...['除了…都渲', '…不渲，其他渲', '全部渲染，…不要', '…以外的出图就行', '都渲，…就不用了', '渲染，…跳过'],
+  ...['…没问题，剩下的都渲一下', '…可以了，其他重新渲', '别渲…，其他渲', '…留着，别的都渲'],
+];
+
+test.each(Object.entries(SOME))('who picks %s gets that, and who leaves it out the others', (some, ids) => {
+  const others = ['1', '2', '3', '4'].filter((id) => !ids.includes(id)).join(' ');
+  const ordered = (pattern: string) => /[\d ]+(?= → )/.exec(answerTo(pattern.replace('…', some), 4))?.[0].trim();
+  expect(PICKED.filter((pattern) => ordered(pattern) !== ids)).toEqual([]);
+  expect(LEFT_OUT.filter((pattern) => ordered(pattern) !== others)).toEqual([]);
+});
+
 test.each([
   ['the names of pictures', ['客厅', '厨房', '主卧'], '厨房出图', ['厨房'], ''],
   ['nothing', ['IMG_1', 'IMG_2'], '厨房出图', ['IMG_1', 'IMG_2'], '厨房'],
@@ -792,6 +820,9 @@ test.each([
   ['先别做彩平', ''],
   ['概念图画得不错', ''],
   ['用概念图渲染厨房', ''],
+  ['我做了概念图，渲染客厅', ''],
+  ['做一本带概念图的方案册', ''],
+  ['用文字描述一下画面', ''],
 ])('%s is made on the canvas, by 「%s」', (text, way) => {
   expect(/「(.+?)(?:节点)?」/.exec(madeElsewhere(text))?.[1] ?? '').toBe(way);
 });

@@ -15,7 +15,7 @@ import { currentSession, type Session } from '../conversation/sessions';
 import { readSentence } from '../intents/read-request';
 import { stopPlan } from '../plans/plan-work';
 import { send } from './send';
-import { lastPlan, setOffBy } from './set-off';
+import { plansOf, setOffBy } from './set-off';
 
 const engine = openTestEngine(openTestNodes());
 startGeneration();
@@ -60,7 +60,8 @@ function session(): Session {
   return open;
 }
 
-const planned = () => lastPlan(session())?.plan.pictures.map(({ id }) => id);
+const lastPlan = () => plansOf(session()).at(-1);
+const planned = () => lastPlan()?.plan.pictures.map(({ id }) => id);
 
 const idle = () => vi.waitFor(() => expect(session().isBusy).toBe(false));
 
@@ -78,7 +79,7 @@ async function stop(): Promise<void> {
   engine.fates = [1, 2, 3, 4].map((each) => () => new Promise((resolve) => coming.push(() => resolve(picture(each)))));
   await send(session(), '好的');
   await vi.waitFor(() => expect(coming.length).toBe(4));
-  const work = lastPlan(session());
+  const work = lastPlan();
   if (work) stopPlan(session(), work);
   for (const come of coming) come();
   await idle();
@@ -107,13 +108,10 @@ test.each([
 ])('after %s, a plan goes on by the words that mean it', async (_between, happens, going) => {
   await say('渲染');
   await happens();
-  const work = lastPlan(session());
+  const work = lastPlan();
   const before = bought();
-  const setsOff = (words: string) => {
-    const { assent } = readSentence(words);
-    return assent && setOffBy(assent, session()) === work;
-  };
-  expect(WORDS.filter(setsOff).join(' ')).toBe(going);
+  const isGoing = (words: string) => setOffBy(readSentence(words), session()) === work;
+  expect(WORDS.filter(isGoing).join(' ')).toBe(going);
   await say('好的');
   expect(bought() - before).toBe(going.startsWith('好的') ? ROOMS.length : 0);
 });
@@ -135,14 +133,14 @@ test('运行 is of the generators that are selected, and not of what an earlier 
   await putGenerator(1);
   select('generator');
   await say('运行');
-  expect([lastPlan(session())?.plan.kind, bought()]).toEqual(['workflow', before]);
+  expect([lastPlan()?.plan.kind, bought()]).toEqual(['workflow', before]);
 });
 
 test('who is asked what an order lacks only has to say that', async () => {
   select();
   expect(await say('出图')).toContain('请先在画布选中图片');
   await say('全部');
-  expect(lastPlan(session())?.plan.pictures.length).toBe(ROOMS.length);
+  expect(lastPlan()?.plan.pictures.length).toBe(ROOMS.length);
   expect(await say('渲染第8张')).toContain('没有第 8 张');
   await say('第三张');
   expect(planned()).toEqual(['次卧']);
@@ -154,7 +152,7 @@ test('who is asked what an order lacks only has to say that', async () => {
 test('the plan for a picture that was the wrong one no longer waits', async () => {
   select('客厅');
   await say('渲染这张');
-  const wrong = lastPlan(session());
+  const wrong = lastPlan();
   expect(await say('不是这张，是左边那张')).toContain('不清楚是哪几张');
   await say('继续运行');
   expect([wrong?.phase, bought()]).toEqual(['done', 0]);
@@ -172,13 +170,13 @@ test('其他的 are those that were not planned yet, and 失败的 what a plan l
   await fail();
   const before = bought();
   await say('把失败的重新渲一下');
-  expect([lastPlan(session())?.phase, bought() - before]).toEqual(['done', 1]);
+  expect([lastPlan()?.phase, bought() - before]).toEqual(['done', 1]);
 });
 
 test.each(['换成夜景', '再来一张', '重新渲染', '这张换个角度再出一张'])(
   'after a render of one of several pictures, %s is of that one',
   async (words) => {
     await say('渲染客厅', '好的', words);
-    expect([lastPlan(session())?.phase, planned()]).toEqual(['ready', ['客厅']]);
+    expect([lastPlan()?.phase, planned()]).toEqual(['ready', ['客厅']]);
   },
 );

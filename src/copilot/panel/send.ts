@@ -20,7 +20,7 @@ import type { Plan, PlanKind, PlanWork } from '../plans/plan';
 import { carryOutPlan, dropPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
-import { isOtherWorkSelected, lastPlan, plansOf, setOffBy, waitingPlan } from './set-off';
+import { plansOf, setOffBy, waitingPlan } from './set-off';
 
 const TASKS: Record<PlanKind, string> = {
   render: '多机位渲染',
@@ -49,13 +49,10 @@ export async function send(session: Session, said: string): Promise<void> {
     answer(elsewhere);
     return;
   }
-  const { assent, isStop, request, isBeyond, isUnclear: isHalfHeard } = read(text);
+  const reading = read(text);
+  const { assent, isStop, request, isBeyond, isUnclear: isHalfHeard } = reading;
   const waiting = waitingPlan(session);
-  const isRun = request?.task === 'run';
-  const isOfOther = isRun
-    ? !request.isAsked && isOtherWorkSelected(waiting)
-    : request && (request.task !== waiting?.plan.kind || isOfOthers(request, waiting));
-  const next = assent && !isOfOther ? setOffBy(assent, session) : null;
+  const next = setOffBy(reading, session);
   if (isStop) {
     // Who only wants a moment goes on with it.
     const isPause = /等|慢/.test(text);
@@ -64,10 +61,10 @@ export async function send(session: Session, said: string): Promise<void> {
     if (isPause) session.last = 'held';
   } else if (next === 'talk') {
     await talk(session);
-  } else if (next === 'hint' && !request) {
+  } else if (next === 'hint') {
     answer(waiting ? HOW_TO_RUN : '好的。需要时请告诉我要做什么。');
     if (waiting) session.last = 'held';
-  } else if (next && next !== 'hint') {
+  } else if (next) {
     if (copilotMode() === 'chat') answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
     else void carryOutPlan(session, next);
   } else if (request) {
@@ -75,7 +72,11 @@ export async function send(session: Session, said: string): Promise<void> {
   } else if (assent) {
     goOnWithSelected(session, text, answer);
   } else if (isBeyond && !/answer|trouble/.test(session.last) && contextPictures().length) {
-    answer(`「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`);
+    answer(
+      /风格|时段|天气/.test(text)
+        ? '要换成什么？可以说「换成新中式」「换成夜景」或「换成雨天」。'
+        : `「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`,
+    );
   } else if (isHalfHeard) {
     answer('这句话我没有全看懂，所以什么也没做。可以说「渲染第 1 张」「放大到 4K」「提取软装」或「做成方案册」。');
   } else {
@@ -123,16 +124,10 @@ async function plan(session: Session, text: string, request: Request, answer: (w
 
 /** Where nothing has been planned yet, what is selected can be a workflow that was left in the middle. */
 function goOnWithSelected(session: Session, text: string, answer: (words: string) => void): void {
-  const selected = lastPlan(session) || !/继续|接着/.test(text) ? null : workflowPlan();
+  const selected = plansOf(session).length || !/继续|接着/.test(text) ? null : workflowPlan();
   if (!selected) answer('现在没有等待确认的计划。需要时请告诉我要做什么。');
   else if (isUnclear(selected)) answer(`现在没有等待确认的计划。${selected.text}`);
   else offer(session, { plan: selected, doubt: '请先看一下要运行什么' }, '');
-}
-
-/** `其他的也渲一下` is of those that a plan leaves out, and `失败的重新渲` of its own. */
-function isOfOthers({ orders }: Request, { plan }: PlanWork): boolean {
-  const isRest = orders.some(({ signs, text }) => /余/.test(signs) && !/失败|没|缺|漏/.test(text));
-  return isRest && contextPictures().some(({ id }) => !plan.pictures.some((picture) => picture.id === id));
 }
 
 /** Ends what is under way for whoever says so; answers whether they did. */
