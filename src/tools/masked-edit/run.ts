@@ -29,7 +29,7 @@ export interface MaskedEditRequest extends Partial<Pick<EditEngine, 'engineId' |
   /** The node of the picture; the selected one when it is not given. */
   sourceId?: string;
   /** Its picture as the user saw it with this mask; the one that is seen now when it is not given. */
-  picture?: ShownPicture;
+  picture?: ShownPicture | null;
   /** The node beside which the result comes; its source otherwise. */
   nearNode?: CanvasNode;
   /** The node from which the result is seen to come, and with which it is connected. */
