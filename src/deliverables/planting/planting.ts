@@ -92,6 +92,8 @@ export interface SoftPlantItem {
   id: string;
   category: string;
   name: string;
+  /** What its picture has said of both: that goes with the picture, and what the user has typed stays. */
+  said?: Pick<SoftPlantItem, 'category' | 'name'>;
   qty: number;
   /** Where it is to stand, and how large it is. */
   note: string;

@@ -208,7 +208,8 @@ export function itemsShownBy(from: readonly CanvasNode[]): SoftPlantItem[] {
 
 /** The product that a picture of the canvas shows. */
 export function itemShownBy(node: CanvasNode): SoftPlantItem {
-  return softPlantItemDefaults({ ...describedBy(labelOf(node)), sourceNodeId: node.vdId });
+  const said = describedBy(labelOf(node));
+  return softPlantItemDefaults({ ...said, said, sourceNodeId: node.vdId });
 }
 
 /** What the user, or its file, calls a picture; empty where neither does. */

@@ -117,6 +117,23 @@ test('a product that has given way to another one does not come back to be bough
   await press('关闭');
 });
 
+test('a product that has given way to another one takes its name along; one that was typed stays', async () => {
+  openSoftPlantEditor(card());
+  await userEvent.fill(page.getByLabelText(/^名称/).nth(1), '胡桃木矮柜');
+  for (const [row, picture] of [
+    ['第 1 件选图', /^床头柜 已连入/],
+    ['第 2 件选图', /^米白三人沙发 点选使用/],
+  ] as const) {
+    await press(row);
+    await press(picture);
+  }
+  await press('保存');
+  expect(items()).toMatchObject([
+    { category: '床头柜', name: '' },
+    { category: '沙发', name: '胡桃木矮柜' },
+  ]);
+});
+
 test('what was done in a picture of the space is there again with it, whatever was saved meanwhile', async () => {
   openSoftPlantEditor(card());
   await draw([0.1, 0.1], [0.5, 0.5]);

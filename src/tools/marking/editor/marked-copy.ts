@@ -7,7 +7,7 @@ import { afterMutation } from '../../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { NODE_CARD_H } from '../../../canvas/stage/constants';
 import { isTooLarge } from '../../../canvas/stage/media/decoding/decode-aside';
-import { nodeById } from '../../../canvas/stage/node-list';
+import { presentNode } from '../../../canvas/stage/merged-nodes';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { findFreeNodePlacement } from '../../../canvas/stage/view/free-place';
@@ -50,7 +50,7 @@ export async function addMarkedCopy(marked: Marked, ops: readonly DrawOp[]): Pro
       return addImage(scope, new File([file], 'marked.png', { type: file.type }), ({ w, h }) => ({
         label,
         toolKind: 'mark',
-        room: (nodeById(source.vdId) ?? source).vdRoom ?? '',
+        room: (presentNode(source.vdId) ?? source).vdRoom ?? '',
         ...(scope.isOpen() && freeMiddle(cardWidth(w, h))),
       }));
     })(),
