@@ -7,6 +7,8 @@ export interface MarkCamera {
   sourceId: string;
   /** Something is drawn on it, or said of it. */
   isMarked: boolean;
+  /** Something is drawn on it: then only that is to change. */
+  isDrawn: boolean;
   /** What is to be changed; empty when nothing is said. */
   instruction: string;
   /** The picture with the marks painted on it, as a data URL; empty when nothing is drawn. */

@@ -1,5 +1,6 @@
 import type { Card } from '../../canvas/cards/card';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
+import { picturesGiven } from '../../canvas/graph/given-pictures';
 import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
@@ -203,7 +204,7 @@ export function syncSoftPlantProductSlots(card: CanvasNode, config: SoftPlantCon
 
 /** The products of a new card that these pictures feed: the first one shows the space. */
 export function itemsShownBy(from: readonly CanvasNode[]): SoftPlantItem[] {
-  return from.slice(1, 1 + MOST_PRODUCTS).map(itemShownBy);
+  return from.slice(1).flatMap(picturesGiven).slice(0, MOST_PRODUCTS).map(itemShownBy);
 }
 
 /** The product that a picture of the canvas shows. */

@@ -7,7 +7,7 @@ import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import type { PanelContent } from '../../canvas/stage/node-looks';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { icon } from '../../shell/icons';
-import { camerasAt, styleInput } from '../cameras';
+import { camerasAt, markedCameras, styleInput } from '../cameras';
 import { promptTextFromTool } from '../connected';
 import { changeParams, changePrompt, settleParams } from '../controls/edits';
 import { engineChoices, settledModel } from '../controls/engine-choices';
@@ -96,9 +96,11 @@ function promptField(node: GeneratorNode): TemplateResult {
 /** The pictures of the room on the left, and the one whose look is wanted on the right. */
 function references(node: GeneratorNode, { isVisual, style }: Inputs): TemplateResult {
   const { nodes: cameras, markBySource } = camerasAt(node);
-  const marked = [...markBySource.values()].filter(({ camera }) => camera.isMarked).length;
+  // A base image shows what is on the picture without its marks.
+  const marked = isVisual ? 0 : [...markBySource.values()].filter(({ camera }) => camera.isMarked).length;
   const count = isVisual ? `已连接 ${cameras.length} 张参考` : `已连接 ${cameras.length} 个机位`;
   const hasTool = markBySource.size > 0;
+  const isUnused = !isVisual && markedCameras(node).areAll;
   const swapTip = isVisual ? '交换主体与视觉风格参考' : '交换结构图与风格参考';
   const what = isVisual ? '主体 / 构图参考' : '结构图';
   return html`
@@ -106,7 +108,7 @@ function references(node: GeneratorNode, { isVisual, style }: Inputs): TemplateR
       ${cameraStrip(node, {
         cameras: cameras.map((source) => {
           const mark = markBySource.get(source.vdId);
-          return { source, isMarked: mark?.camera.isMarked, isFixed: !!mark };
+          return { source, isMarked: !isVisual && mark?.camera.isMarked, isFixed: !!mark };
         }),
         caption: `${what} · ${cameras.length ? count : '拖入图片或点击'}${marked ? ` · ${marked} 个含修改` : ''}`,
         invitation: isVisual ? '拖入主体或参考图' : '拖入画布图片作为机位',
@@ -128,7 +130,7 @@ function references(node: GeneratorNode, { isVisual, style }: Inputs): TemplateR
       }
       ${inlineInputFrameHTML(node, {
         port: 'style',
-        label: `${isVisual ? '视觉风格' : '风格参考'} · ${style ? '外观优先' : '可选'}`,
+        label: `${isVisual ? '视觉风格' : '风格参考'} · ${style ? (isUnused ? '未用' : '外观优先') : '可选'}`,
         source: style,
         overlay: style ? referenceModes(node, isVisual) : nothing,
       })}

@@ -29,6 +29,7 @@ export function startMarking(): void {
         ? [...mark.vdMarkCameras, ...mark.vdMarksKept].map((camera) => ({
             sourceId: camera.sourceId,
             isMarked: isMarked(camera),
+            isDrawn: camera.ops.length > 0,
             instruction: markCameraInstruction(camera, mark.vdMarkSharedPrompt),
             markedPicture: async () => (camera.ops.length > 0 ? markedImageDataURL(camera, mark) : ''),
           }))

@@ -31,6 +31,9 @@ export function openSoftEditor(node: SoftNode): void {
       footer: () => editorFooter(editing, save),
       leave,
       closed: editing.end,
+      commands: [
+        { id: 'put-back', label: '撤销删除', keys: ['Ctrl+Z'], when: () => !!editing.deleted, run: editing.putBack },
+      ],
     });
     shell.mask.classList.add('soft-editor');
     const renderings = openRenderings(shell.stage, () => editing.sources, draw);

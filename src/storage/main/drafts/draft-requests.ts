@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { rm } from 'node:fs/promises';
+import { access, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { z } from 'zod';
 import { inBackground } from '../../../desktop/main/background';
@@ -16,7 +16,10 @@ const target = { projectPath: projectFolder, nodeId: z.string() };
 export function registerDraftRequests(): void {
   handle('draft:read', z.object(target), async ({ projectPath, nodeId }) => {
     const path = await draftPath(projectPath, nodeId);
-    return (await readDraft(path)) ?? takeEarlier(await pathFor(projectPath, nodeId), path);
+    const draft = (await readDraft(path)) ?? (await takeEarlier(await pathFor(projectPath, nodeId), path));
+    // On a drive that is away, nothing is there. That does not mean that there is no draft.
+    if (draft === null) await access(projectPath);
+    return draft;
   });
   handle('draft:write', z.object({ ...target, text: z.string().nullable() }), ({ projectPath, nodeId, text }) =>
     inBackground(projectPath, async () => writeDraft(await draftPath(projectPath, nodeId), text)),
