@@ -20,7 +20,7 @@ import type { EditRecipe } from './edit-recipe';
 import { type MaskedArea, prepareMaskedEdit } from './prepare-masked-edit';
 
 /** What is to become of an area of a picture on the canvas. */
-export interface MaskedEditRequest extends Partial<Pick<EditEngine, 'engineId' | 'model'>> {
+interface MaskedEditRequest extends Partial<Pick<EditEngine, 'engineId' | 'model'>> {
   prompt?: string;
   /** Opaque where the picture stays, transparent where it is repainted, in the shape in which the picture is seen. */
   maskDataURL: string;
