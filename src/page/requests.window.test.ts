@@ -247,7 +247,7 @@ const repaint = (model: string) => async () => {
 const repair = (model: string) => async () => {
   const hall = await putPhotograph({ id: '全景图' }, '#b08968', SHAPES.全景图);
   const address = pictureURL(SHAPES.全景图.width, SHAPES.全景图.height);
-  const panorama = { picture: shownPicture(hall), address, size: SHAPES.全景图 };
+  const panorama = { from: hall, picture: shownPicture(hall), address, size: SHAPES.全景图 };
   await repairPoles(createToolNode('panorama', hall), panorama, { engineId: 'custom', model, label: '' });
 };
 
