@@ -333,6 +333,11 @@ test('a long answer on a card, or in a note, is read to its end in the conversat
   if (again) nodeKind('note')?.open?.(again);
   expect(turns()).toEqual(['可以']);
   button('关闭')?.click();
+  openChat(null);
+  expect(toasts().at(-1)).toContain('配置至少一个 API Key');
+  saveConfig('volc', { apiKey: 'any' });
+  openChat(null);
+  expect(toasts().at(-1)).toContain('只能生图，不能对话');
 });
 
 test('a conversation goes on from one picture to the next, each sent when its turn comes; other projects have their own', async () => {

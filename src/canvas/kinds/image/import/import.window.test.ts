@@ -10,7 +10,7 @@ import { layers, mount } from '../../../stage/stage';
 import { setCurrentRoom } from '../../../stage/state-sections';
 import { type Box, fastVisualNodeRect, isWithin, sharedBox, stageBox, unionOf } from '../../../stage/view/boxes';
 import { seenWorld } from '../../../stage/view/on-screen';
-import { setView } from '../../../stage/view/view';
+import { setView, shownView } from '../../../stage/view/view';
 import { openFreshProject, openProject, openTestNodes, pictureURL, storePicture, toasts } from '../../../test-nodes';
 import { importDataURLs } from './import';
 
@@ -244,9 +244,12 @@ test('each file that is no picture, or a broken one, is named once, and the rest
 });
 
 test('of many files that fail alike, the first is named', async () => {
+  const before = shownView();
   // Windows does not say what they are.
   drop(Array.from({ length: 40 }, (_, place) => new File(['heic'], `IMG_${place + 1}.heic`)));
   await until(() => expect(toasts()).toEqual(['IMG_1.heic 等 40 个文件：图片格式不支持，请先转换为 JPG 或 PNG']));
+  // Nothing has come to be looked at.
+  expect(shownView()).toEqual(before);
 });
 
 test('a drop that brings nothing says why', async () => {

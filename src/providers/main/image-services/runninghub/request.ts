@@ -4,7 +4,7 @@ import { NoAnswer } from '../../../../shell/main/network/no-answer';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor } from '../../keyed-exchange';
 import { formContent } from '../../request-content';
 import { fileField, isPictureOfType } from '../service-pictures';
-import { firstText, Refusal, readRecord, type ServiceRecord } from '../service-record';
+import { firstText, Refusal, readRecord, recordIn, type ServiceRecord } from '../service-record';
 import { jobRoot } from './hosts';
 
 /** How one of the service's jobs speaks to it. */
@@ -36,7 +36,10 @@ export function requestsOf({ baseURL, apiKey }: EngineAccess, dialect: JobDialec
   const codes = { name: 'RunningHub 错误代码 ', fine: ['0', '200'] };
   return async (path, request) => {
     const answer = await exchangeWithKey({ ...owner, url: root + path, ...request });
-    if (answer.status === 401 || answer.status === 403) throw new Refusal(answer.status, refusal(answer.status));
+    if (answer.status === 401 || answer.status === 403) {
+      const said = firstText((await recordIn(answer.body)) ?? {}, 'message', 'msg').slice(0, most);
+      throw new Refusal(answer.status, refusal(answer.status) + (said && `服务商说：${said}`));
+    }
     const record = await readRecord(answer, { name: 'RunningHub', details: ['message', 'msg'], most, codes });
     return isRecord(record.data) ? record.data : record;
   };

@@ -9,6 +9,7 @@ import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText, Refusal, type ServiceRecord } from '../service-record';
 import { submit, taken } from '../submit';
+import { topazOutputSize } from '../topaz-size';
 import {
   type Ask,
   fileNameIn,
@@ -45,7 +46,9 @@ export async function upscaleWithRunningHub(
   const side = SHORT_EDGES.get(resolution);
   if (!side) throw new Error(`不支持的分辨率：${named}`);
 
-  const taskId = await order(ask, `/openapi/v2/run/ai-app/${upscaleApp}`, inputs(image, side), signal);
+  const { width, height } = topazOutputSize({ imageDataURL, targetShortEdge: side });
+  const content = inputs(image, Math.min(width, height));
+  const taskId = await order(ask, `/openapi/v2/run/ai-app/${upscaleApp}`, content, signal);
   await ordered?.(taskId);
   return { ok: true, urls: await taken(picturesOf(taskId, ask, signal)), taskId, resolution };
 }
