@@ -42,7 +42,7 @@ export interface SentMaterials {
 interface GeneratorInputs {
   /** The light that a light node sets. */
   light(source: CanvasNode): LightConfig | undefined;
-  /** The pictures that a mark tool stands for, in their order. */
+  /** The pictures that a mark tool stands for, in their order, and behind them those that it has marked before. */
   markCameras(source: CanvasNode): MarkCamera[];
   /** The words that a tool has found for a picture; empty while it has none. */
   prompt(source: CanvasNode): string;

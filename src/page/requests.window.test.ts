@@ -247,7 +247,7 @@ const repaint = (model: string) => async () => {
 const repair = (model: string) => async () => {
   const hall = await putPhotograph({ id: '全景图' }, '#b08968', SHAPES.全景图);
   const address = pictureURL(SHAPES.全景图.width, SHAPES.全景图.height);
-  const panorama = { picture: shownPicture(hall), address, size: SHAPES.全景图 };
+  const panorama = { from: hall, picture: shownPicture(hall), address, size: SHAPES.全景图 };
   await repairPoles(createToolNode('panorama', hall), panorama, { engineId: 'custom', model, label: '' });
 };
 
@@ -397,6 +397,10 @@ const ROWS: Record<string, () => Promise<void>> = {
   '概念效果图 · 两张来源图': run({ pictures: ['平面图', '二层平面图'], params: { designMode: 'concept' } }),
   '视觉平面 · 只有视觉要求': run({ params: { designMode: 'visual', visualPrompt: '秋季新品海报' } }),
   '视觉平面 · 一个主体': run({ pictures: ['沙发'], params: { designMode: 'visual' } }),
+  '视觉平面 · 一个主体，补充要求': run({
+    pictures: ['沙发'],
+    params: { designMode: 'visual', constraint: '换成绿色' },
+  }),
   '视觉平面 · 两个主体，参考图：材质与光影': run({
     pictures: ['沙发', '台灯'],
     style: '参考图',

@@ -7,6 +7,7 @@ import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import type { PanelContent } from '../../canvas/stage/node-looks';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { icon } from '../../shell/icons';
+import { joined } from '../../shell/texts';
 import { camerasAt, markedCameras, styleInput } from '../cameras';
 import { promptTextFromTool } from '../connected';
 import { changeParams, changePrompt, settleParams } from '../controls/edits';
@@ -17,6 +18,7 @@ import { sharedParams, sharedParamsNote } from '../controls/shared-params';
 import { type GeneratorNode, generatorTitle } from '../generator/generator-node';
 import { settledStyle, withMode } from '../recipes/changes';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
 import { openGeneratorAdvanced } from './advanced';
 import { batchChoice, secondChoice, styleChoice } from './space-choices';
 
@@ -58,9 +60,17 @@ export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelConte
       <div class="choices three">
         ${engines.size}${engines.aspect}${batchChoice(node, { isVisual, cameras: cameras.length })}
       </div>
+      ${wishes({ ...node.vdParams, ...given }, isVisual)}
     `,
     hint: '拖动顶部标题移动节点',
   };
+}
+
+/** What is written in the settings behind the panel: it is asked for, too. */
+function wishes({ constraint, visualPalette, visualPrompt }: Partial<GeneratorParams>, isVisual: boolean) {
+  const written = [...(isVisual ? [visualPalette, visualPrompt] : []), constraint].map((words) => words?.trim());
+  const all = joined(...written);
+  return all ? html`<p class="wishes" title=${all}>${isVisual ? '视觉要求' : '补充要求'}：${all}</p>` : nothing;
 }
 
 function modeSwitch(node: GeneratorNode): TemplateResult {

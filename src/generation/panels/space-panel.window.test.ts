@@ -178,6 +178,13 @@ test('what decides in the place of a list is said there', async () => {
   expect(said()).toEqual([[true, '已连接参考图，方案预设只读并跟随参考图', '外观 · 跟随参考图（已锁定）'], byLight]);
 });
 
+test('what is written in the settings behind the panel is seen on it', async () => {
+  changeParams(generator, { constraint: '保留壁炉', visualPrompt: '秋季新品海报' });
+  await expect.element(page.getByText('补充要求：保留壁炉')).toBeVisible();
+  await button('视觉平面').click();
+  await expect.element(page.getByText('视觉要求：秋季新品海报 · 保留壁炉')).toBeVisible();
+});
+
 test('the style comes back with its own scene when the rain has gone', async () => {
   await list('方案配方').selectOptions('neoch');
   await list('天气').selectOptions('雨天');

@@ -26,7 +26,7 @@ export function startMarking(): void {
   registerGeneratorInputs({
     markCameras: (mark) =>
       isMarkNode(mark)
-        ? mark.vdMarkCameras.map((camera) => ({
+        ? [...mark.vdMarkCameras, ...mark.vdMarksKept].map((camera) => ({
             sourceId: camera.sourceId,
             isMarked: isMarked(camera),
             isDrawn: camera.ops.length > 0,

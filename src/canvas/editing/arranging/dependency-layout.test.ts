@@ -38,17 +38,15 @@ test('results stand in a grid, and what feeds several of them level with their m
   expect(places.r3).toEqual([450, 254]);
 });
 
-test('rooms that a book brings together stay blocks in about the shape of the view, with the book behind them', () => {
-  const steps = ['photo', 'generator', 'result', 'light', 'evening'];
-  const rooms = Array.from({ length: 12 }, (_, room) =>
-    steps.map((step) => ({ ...item(`${step} ${room}`, 0, room * 300), isPicture: step !== 'generator' })),
+test('rooms that a book brings together stand below one another, each in line, with the book behind them', () => {
+  const steps = ['photo', 'generator', 'result', 'enlarged'];
+  const rooms = ['living', 'bed', 'bath', 'hall'].map((room, place) =>
+    steps.map((step) => ({ ...item(`${step} ${room}`, 0, place * 300), isPicture: step !== 'generator' })),
   );
   const pairs = rooms.flatMap((room) => room.map(({ id }, place): FeedingPair => [id, room[place + 1]?.id ?? 'book']));
   const places = laidOut([...rooms.flat(), { ...item('book'), isPicture: false }], pairs);
-  const [across, down] = [0, 1].map((axis) => Math.max(...Object.values(places).map((at) => at[axis] ?? 0)));
-  expect(places.book?.[0]).toBe(across);
-  expect((across ?? 0) / (down ?? 1)).toBeGreaterThan(1);
-  expect((across ?? 0) / (down ?? 1)).toBeLessThan(3);
+  expect(steps.map((step) => places[`${step} bed`])).toEqual([0, 450, 900, 1350].map((x) => [x, 310]));
+  expect(places.book).toEqual([1800, 465]);
 });
 
 test('photographs stand in a grid before the panel that they feed, and other panels that feed it below one another', () => {

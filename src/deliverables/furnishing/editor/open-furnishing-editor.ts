@@ -59,7 +59,8 @@ export function openSoftEditor(node: SoftNode): void {
       held: () => withoutThumbs(editing.held()),
       read: (stored) => storedSoftConfig(stored),
       take(list) {
-        editing.take(withThumbs(list, [...editing.list.items, ...editing.held().items]));
+        // Looked for once more, a piece can be seen in a newer rendering.
+        editing.take(withThumbs(list, [...editing.held().items, ...editing.list.items]));
         void cutOutMissing();
       },
       merge: mergedList,

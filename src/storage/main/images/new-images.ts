@@ -137,10 +137,12 @@ async function add(
     await flushFolder(folder);
     return join(folder, name);
   });
+  // The page has decoded it already. Nothing holds up what a service has been paid for.
+  if (!withThumbs) return { ok: true, name, w, h };
   const settled = await settledPicture(path);
   if (settled) await inTurn(driveOf(projectPath), () => replaceFile(path, settled));
   const size = (settled && imageSizeFromHeader(settled, format)) ?? { w, h };
-  return { ok: true, name, ...size, thumbs: withThumbs ? await makeThumbnails(projectPath, name) : undefined };
+  return { ok: true, name, ...size, thumbs: await makeThumbnails(projectPath, name) };
 }
 
 /** A picture that is too large is whole, and must not be called broken. */
