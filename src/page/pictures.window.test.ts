@@ -38,7 +38,7 @@ import { materialReferenceNodes } from '../materials/panel/material-node';
 import { startMaterials } from '../materials/start-materials';
 import { changeDrawing } from '../tools/drawing/drawing';
 import type { DrawOp } from '../tools/drawing/shapes';
-import { areaMaskDataURL } from '../tools/inpainting/area-mask';
+import { takeAreas } from '../tools/inpainting/area-mask';
 import { isMarkNode } from '../tools/marking/cameras';
 import { markDrawing } from '../tools/marking/mark-tool';
 import { startTools } from '../tools/start-tools';
@@ -176,7 +176,7 @@ async function hitsCorner(): Promise<boolean> {
   const source = isToolNode(card) && sourceOf(card);
   if (!source) return false;
   const [picture, mask] = await Promise.all(
-    [await mediaOutputDataURL(source), await areaMaskDataURL(source, [CORNER])].map(loadDataURLImage),
+    [await mediaOutputDataURL(source), await takeAreas(source, [CORNER])()].map(loadDataURLImage),
   );
   const spots = [0.1, 0.2, 0.35, 0.5, 0.65, 0.8, 0.9].flatMap((x) =>
     [0.1, 0.2, 0.35, 0.65, 0.8, 0.9].map((y) => [x, y] as const),

@@ -35,6 +35,7 @@ export const toolKind: NodeKind<ToolNode> = {
   remapIds: (record, newId) => ({
     ...record,
     source: newId(record.source),
+    drawnOn: newId(record.drawnOn),
     refinementParentResultId: newId(record.refinementParentResultId),
     ...toolOf(String(record.toolKind))?.remapIds?.(record, newId),
   }),

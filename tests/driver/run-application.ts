@@ -51,7 +51,16 @@ export interface ApplicationOptions {
 }
 
 /** Starts the built application without a screen and waits for its page. */
-export async function runApplication({
+export async function runApplication(options: ApplicationOptions): Promise<Application> {
+  return start(options).catch((failure) => {
+    // A browser that has ended while it started says nothing of the application: that would do so again.
+    if (!String(failure).includes('has been closed')) throw failure;
+    console.warn('Started once more', failure);
+    return start(options);
+  });
+}
+
+async function start({
   userData,
   dialogs = [],
   args = [],
@@ -79,9 +88,11 @@ export async function runApplication({
   const ended = once(main, 'close').then(([code]) => code as number | null);
   const errors: string[] = [];
   const log = followLog(main, errors);
-  const { page, browser } = await reachPage(main, log, errors).catch((failure) => {
+  const { page, browser } = await reachPage(main, errors).catch(async (failure) => {
     main.kill('SIGKILL');
-    throw failure;
+    await ended;
+    // What the application has said tells more than that its page has gone.
+    throw new Error([failure, ...log].join('\n'), { cause: failure });
   });
   const processes = { main: main.pid ?? 0, browser };
 
@@ -151,19 +162,15 @@ function followLog(main: ChildProcess, errors: string[]): string[] {
   return log;
 }
 
-async function reachPage(
-  main: ChildProcess,
-  log: string[],
-  errors: string[],
-): Promise<{ page: Page; browser: number }> {
-  const browser = await chromium.connectOverCDP(await debuggingAddress(main, log), { timeout: START_LIMIT });
+async function reachPage(main: ChildProcess, errors: string[]): Promise<{ page: Page; browser: number }> {
+  const browser = await chromium.connectOverCDP(await debuggingAddress(main), { timeout: START_LIMIT });
   return { page: await onlyPage(browser, errors), browser: await processOf(browser) };
 }
 
 /** Where the application's browser can be reached, which it says once it runs. */
-function debuggingAddress(main: ChildProcess, log: string[]): Promise<string> {
+function debuggingAddress(main: ChildProcess): Promise<string> {
   return new Promise((resolve, reject) => {
-    const fail = (reason: string) => reject(new Error(`${reason}\n${log.join('\n')}`));
+    const fail = (reason: string) => reject(new Error(reason));
     const late = setTimeout(() => fail('the application has not opened its window'), START_LIMIT);
     main.once('exit', (code) => fail(`the application ended with ${code} before it opened its window`));
     createInterface({ input: main.stderr ?? process.stdin }).on('line', (line) => {

@@ -31,10 +31,10 @@ export interface Session {
 }
 
 /**
- * What was said last to the user: a plan was shown, a pause was agreed to, a model has answered, or could not (`trouble`), or
- * there were only words.
+ * What was said last to the user: a plan was shown, or how one goes on that is `held`, a model has answered, or could not
+ * (`trouble`), or there were only words.
  */
-type LastSaid = 'plan' | 'pause' | 'answer' | 'trouble' | 'words';
+type LastSaid = 'plan' | 'held' | 'answer' | 'trouble' | 'words';
 
 const sessions = new Map<ProjectScope, Session>();
 const followers = followersOf('the conversations');

@@ -59,11 +59,20 @@ const PATTERNS: readonly Pattern[] = [
   ...(Object.entries(LOOKS) as [Look, (typeof LOOKS)[Look]][]).flatMap(([look, all]) =>
     all.map(([words, meaning]): Pattern => ({ sign: '貌', look, meaning, pattern: new RegExp(words, 'y') })),
   ),
-  ...(Object.entries(VOCABULARY) as [Sign, string][]).map(([sign, words]) => ({
-    sign,
-    pattern: new RegExp(words, 'y'),
-  })),
+  ...(Object.entries(VOCABULARY) as [Sign, string][]).flatMap(([sign, words]) =>
+    alternatives(words).map((each) => ({ sign, pattern: new RegExp(each, 'y') })),
+  ),
 ];
+
+/** What stands between the bars of a pattern. As one, it takes the first that fits, and not the longest. */
+function alternatives(pattern: string): string[] {
+  let depth = 0;
+  const apart = pattern.replace(/\\.|\[[^\]]*\]|[()|]/g, (sign) => {
+    depth += sign === '(' ? 1 : sign === ')' ? -1 : 0;
+    return sign === '|' && !depth ? '\n' : sign;
+  });
+  return apart.split('\n');
+}
 
 /** The words of a text, one after the other. `rooms` are those that the user has named. */
 export function wordsOf(text: string, rooms: readonly string[] = []): Word[] {
@@ -84,18 +93,34 @@ export function wordsOf(text: string, rooms: readonly string[] = []): Word[] {
   return words;
 }
 
-/** The words that order something. */
-const TASKS: readonly (readonly [Task, RegExp])[] = [
-  ['mark', /圈/],
-  ['soft', /[提做要][再成]*单|单[再全]*[提做]|提[^渲放排册]*软单?|软单?[全再]*提|[做要][^渲放提排册生]*软单?|^软单?$/],
-  ['layout', /排|[做要成提][^渲放生]*册|[做成][^渲放]*的册|册[再全]*做/],
-  ['upscale', /放/],
-  [
-    'render',
-    /渲|[做要][再号这选全各余房数貌的成做要]*[图貌数]|再做[号这]|成[的数]*[图貌]|换[再的数]*[貌数]|[号房这]+[的图全再]*跑|跑[号房这数](?!流)|图[全再]*跑做|[号房这]图?再做/,
-  ],
-  ['run', /跑.*[流选]|流.*跑|跑/],
-];
+/** The words that order something, by an example of each. */
+const ORDERS: Record<Task, Record<string, string>> = {
+  mark: { 圈出沙发: '圈' },
+  soft: {
+    提取清单: '[提做要][再成]*单|单[再全]*[提做]',
+    提取软装: '提[^渲放排册]*软单?|软单?[全再]*提',
+    做选品: '[做要][^渲放提排册生]*软单?',
+    软装清单: '^软单?$',
+  },
+  layout: { 排版: '排', 做成方案册: '[做要成提][^渲放生]*册|[做成][^渲放]*的册', 册子重新做: '册[再全]*做' },
+  upscale: { 放大: '放' },
+  render: {
+    渲染: '渲',
+    来两张: '[做要][再号这选全各余房数貌的成做要]*[图貌数]',
+    再来第二张: '再做[号这]',
+    改成夜景: '成[的数]*[图貌]|换[再的数]*[貌数]',
+    主卧再跑一遍: '[号房这]+[的图全再]*跑|跑[号房这数](?!流)',
+    图都跑出来: '图[全再]*跑做',
+    主卧图出一下: '[号房这]图?再做',
+    效果图只做主卧: '图[全再]*做[号房这]',
+  },
+  run: { 运行工作流: '跑.*[流选]|流.*跑', 运行: '跑' },
+};
+
+/** Where several are ordered, the first one here counts. */
+const TASKS = (Object.entries(ORDERS) as [Task, Record<string, string>][]).map(
+  ([task, orders]) => [task, new RegExp(Object.values(orders).join('|'))] as const,
+);
 
 /** What is ordered, by which words, and what stands before and after them. */
 interface Order {
@@ -132,7 +157,7 @@ function ruleFor<Of>(rules: Rules<Of>, said: Of): string {
 
 /** A question that asks for something to be done. */
 const POLITE =
-  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|先|再|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
+  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|先|再|只(?!能)|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
 const MAYBE = /吗$|么$|嘛$|行不行|好不好|可不可以|能不能|可否|能否/;
 /** Words that ask for something, and not only name it. */
 const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧|必须|该/;
@@ -169,16 +194,9 @@ const TELLS: Rules<Ordering> = [
       /(?<!就)好了/.test(text),
   ],
   ['is judged: 渲染可以', ({ after, text }) => /^全?[好续]/.test(after) && !/[把将].*好$/.test(text)],
-  ['follows a remark', ({ before }) => /[过人障未因]/.test(before)],
-  ['tells of haste', ({ before, text }) => /[忙旁]/.test(before) && !ASKING.test(text)],
-  [
-    'is remarked on',
-    ({ after, text }) => {
-      // `赶紧把主卧渲完`
-      const isToEnd = /(?<![我们])把.*完[吧呗]?$/.test(text);
-      return /[过误障未]|的生+$/.test(isToEnd ? after.replace(/过$/, '') : after);
-    },
-  ],
+  ['follows a remark', ({ before }) => /[过人障未因]|好接/.test(before)],
+  ['tells of haste', ({ before, text }) => /[忙旁]/.test(before) && !ASKING.test(text) && !/[先只]/.test(text)],
+  ['is remarked on', ({ after }) => /[过误障未]|的生+$/.test(after)],
   ['has a not in it', ({ before, verb }) => /不(?!貌)/.test(before + verb)],
   [
     'says of no picture: 渲染跟拍照一样真, 把沙发放大',
@@ -228,13 +246,15 @@ function moodOf(said: Said): [Mood, because: string] {
   // `统计一下用了哪些家具`
   if (/^提[^渲放]*问[^渲放]*软单?$/.test(signs)) return ['asked', 'asks what is there'];
   if (/问/.test(signs)) return ['question', 'asks something'];
-  if (/[貌数].*[貌数]/.test(signs) && text.includes('还是')) return ['question', 'asks which'];
+  if (/[貌数号房].*[貌数号房]/.test(signs) && text.includes('还是')) return ['question', 'asks which'];
   if (/能.*几[张个版]/.test(text)) return ['question', 'asks how many'];
   if (isAsked && !POLITE.test(text)) return ['question', 'is a question'];
   // `明天要投标` says what else there is to be done.
   const isOfOther = !order && /生/.test(signs);
   if (/若/.test(signs) ? !/[旁限]/.test(signs) : /日/.test(signs) && !isOfOther && !/[忙旁限]/.test(signs))
     return ['later', 'is for later'];
+  // `厨房以后再渲`, and not `提取软装，之后再做方案册`
+  if (/^[号房图这余的]*接/.test(signs) && /(?:以|.之)后再/.test(text)) return ['later', 'is for later'];
   if (!order) return /[过障]/.test(signs) ? ['told', 'tells what is'] : ['plain', 'orders nothing'];
   // What a client wants is a wish for what is ordered with it: `客户要夜景，渲染吧`.
   if (/^人要[号房图的数]*貌[图的数貌]*$/.test(signs)) return ['asked', 'is wanted by a client'];
@@ -252,13 +272,15 @@ function moodOf(said: Said): [Mood, because: string] {
 
 /** What is said of the pictures that are named, where that is not that something is to be made of them. */
 const ASIDE: readonly (readonly [of: 'out' | 'fine', pattern: RegExp])[] = [
-  ['fine', /[号房图的]+好了?$/g],
-  // `除了厨房`
-  ['out', /除[^外余全渲放提排]*/g],
+  ['fine', /[号房图的这]+(?:好了?|留)$/g],
+  // `除了厨房`, and not `除了厨房都可以`
+  ['out', /除(?!.*好了?$)[^外余全渲放提排]*/g],
   // `厨房以外`, `厨房不要渲`
-  ['out', /[号房图的]+(?:外|[全再]*[不停](?=了?$|[渲放提排做]了?$))/g],
+  ['out', /[号房图的这]+(?:外|[全再]*[不停]这?(?=了?$|[渲放提排做]了?$)|未$)/g],
+  // `去掉厨房`
+  ['out', /^外[号房图的这]+(?=$|[余全渲放提排])/g],
   // `不要厨房`
-  ['out', /不[渲放提排做]?[全这]*[号房的图]*[号房]/g],
+  ['out', /不[渲放提排做]?[全这]*[号房的图]*[号房]这?/g],
 ];
 
 export function readClause(words: readonly Word[], isQuestion: boolean): Clause {
@@ -270,7 +292,7 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
   const clause: Clause = {
     text,
     signs,
-    isBare: !words.some(({ sign }) => sign === '虚'),
+    isBare: !words.some(({ sign, text: said }) => sign === '虚' && !/^[把将只]$/.test(said)),
     task: order?.task ?? null,
     mood,
     because,
@@ -282,7 +304,8 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
     looks: {},
     unwanted: [],
     isSeveral: /多/.test(signs),
-    unheard: unheardIn(words),
+    // `风格换一下` does not say into what.
+    unheard: /换/.test(signs) && !/[貌数号房这果图]/.test(signs) ? text : unheardIn(words),
   };
   const of = core.map((): 'meant' | 'out' | 'fine' => 'meant');
   for (const [aside, pattern] of ASIDE) {
@@ -292,14 +315,16 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
     const { numbers, rooms } = clause[of[place] ?? 'meant'];
     if (sign === '号') numbers.push(...placesIn(said));
     if (sign === '房') rooms.push(said);
-    if (/[这果]/.test(sign) && of[place] !== 'out')
+    if (/[这果]/.test(sign) && of[place] === 'meant')
       clause.count ||= /几|结果|[些批组套们]/.test(said) ? 0 : numberIn(said) || 1;
     if (sign === '倍' && clause.task === 'upscale') clause.wanted = numberIn(said);
     if (sign === '数') {
       const isThere =
         /[全选]$/.test(signs.slice(0, place)) ||
         /^图?全/.test(signs.slice(place + 1)) ||
-        /^[^做渲要]*数[^做渲要]*号/.test(signs);
+        /^[^做渲要]*数[^做渲要]*号/.test(signs) ||
+        // `放大一张`, and not `做一张方案册`
+        (!!clause.task && clause.task !== 'render' && /[张幅]/.test(said) && signs[place + 1] !== '册');
       clause[isThere ? 'count' : 'wanted'] = amountOf(said);
     }
     if (!look || mood === 'told') continue;

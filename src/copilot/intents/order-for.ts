@@ -53,11 +53,15 @@ export function isUnclear(answer: object): answer is Unclear {
   return 'error' in answer;
 }
 
-/** What a request orders for the pictures at hand; `selectedIds` are the pictures selected on the canvas, in their order. */
+/**
+ * What a request orders for the pictures at hand. `selectedIds` are the pictures selected on the canvas, in their order, and
+ * `plannedIds` those for which the same was planned before: `其他的也渲一下` is of the others.
+ */
 export function orderFor<Picture extends PictureAtHand>(
   request: Request,
   atHand: readonly Picture[],
   selectedIds: readonly string[],
+  plannedIds: readonly string[] = [],
 ): OrderFor<Picture> | Unclear {
   const { task, orders, parts, isHalf } = request;
   if (task === 'mark') return BY_HAND;
@@ -85,7 +89,7 @@ export function orderFor<Picture extends PictureAtHand>(
       orders.includes(part) ||
       (isNamed ? !part.unheard && !isRemark(part) : !part.unheard || task === 'render' || isOne),
   );
-  const pictures = picturesOf(about, request, atHand, selectedIds);
+  const pictures = picturesOf(about, request, atHand, { selectedIds, plannedIds });
   if (isUnclear(pictures)) return pictures;
   if (
     isHalf &&
@@ -105,7 +109,7 @@ function picturesOf<Picture extends PictureAtHand>(
   about: readonly Clause[],
   { orders, said }: Request,
   atHand: readonly Picture[],
-  selectedIds: readonly string[],
+  { selectedIds, plannedIds }: Record<'selectedIds' | 'plannedIds', readonly string[]>,
 ): Picture[] | Unclear {
   // `客厅渲过了，把其他的渲一下`
   const isRest = orders.some(({ signs, meant }) => /余/.test(signs) && !names(meant));
@@ -113,10 +117,13 @@ function picturesOf<Picture extends PictureAtHand>(
   const isOfAll = orders.some(({ signs }) => /[余全]/.test(signs));
   const isDone = ({ mood, task, signs }: Clause) =>
     isOfAll && ((mood === 'told' && !!task) || /^[号房的图]+做?了$/.test(signs));
+  // `全部渲染，厨房晚点`
+  const isPutOff = ({ mood, task, signs }: Clause) =>
+    mood === 'later' && (!task || task === orders[0]?.task) && !/[换貌]/.test(signs);
   const but = joined(
     said.flatMap((part) => [
       part.out,
-      ...(isRest || isDone(part) ? [part.meant] : []),
+      ...(isRest || isDone(part) || isPutOff(part) ? [part.meant] : []),
       // `第二张可以，渲染吧` is of that one.
       ...(isOfAll ? [part.fine] : []),
     ]),
@@ -130,7 +137,9 @@ function picturesOf<Picture extends PictureAtHand>(
   const meant = isRest ? joined([]) : names(wanted) ? wanted : spokenOf;
   // `保留吊顶，其余渲成现代风` is of the rest of the room.
   const isOfRoom = atHand.length === 1 || said.some(({ signs }) => /留/.test(signs));
-  if (isRest && !names(but) && !isOfRoom) return unclear('不清楚剩下的是哪几张。');
+  const isUntold = isRest && !names(but) && !isOfRoom;
+  const planned = isUntold ? atHand.filter(({ id }) => plannedIds.includes(id)) : [];
+  if (isUntold && (!planned.length || planned.length === atHand.length)) return unclear('不清楚剩下的是哪几张。');
   const isTold = but.rooms.length > 0 || tellRooms(atHand);
   const problem = problemWith({ meant, but, isTold }, atHand);
   if (problem) return problem;
@@ -146,7 +155,7 @@ function picturesOf<Picture extends PictureAtHand>(
       : isNamed
         ? pick(meant.numbers.length ? { ...meant, rooms: [] } : meant, atHand)
         : [...atHand];
-  const left = pick(but, atHand);
+  const left = [...pick(but, atHand), ...planned];
   const rest = (all: readonly Picture[]) => all.filter((picture) => !left.includes(picture));
   const count = Math.max(...about.map((part) => part.count));
   const pictures = rest(named);

@@ -46,7 +46,7 @@ export interface Reading {
 }
 
 const BREAK =
-  /([，,。;；!！?？()\n]+|(?<!\d)[.:]|[.:](?!\d)|(?<![a-z])\s+|\s+(?![a-z])|(?=然后|接着(?!跑|做|来|运行|执行)|并且)|(?<!不)但是?(?!凡))/;
+  /([，,。;；!！?？()\n]+(?:不过)?|(?<!\d)[.:]|[.:](?!\d)|(?<![a-z])\s+|\s+(?![a-z])|(?=然后|接着(?!跑|做|来|运行|执行)|并且)|(?<!不)但是?(?!凡))/;
 
 /** A sentence part by part. Each orders one thing at the most. */
 function clausesOf(sentence: string, rooms: readonly string[]): Clause[] {
@@ -57,6 +57,8 @@ function clausesOf(sentence: string, rooms: readonly string[]): Clause[] {
     .trim();
   const text = typed
     .replace(/^那个[,，.\s]+/, '')
+    // Where nothing comes before it, it puts off.
+    .replace(/^(?=之后再)之/, '以')
     .replace(/(?<=\d)\s+|\s+(?=\d)/g, '')
     .replace(/俩张?/g, '两张')
     .replace(/[壹贰叁肆伍陆柒捌玖拾](?=[张个版幅号倍])/g, (each) =>
@@ -113,7 +115,8 @@ function completed(clauses: Clause[]): Clause[] {
   );
   const isRest = /余/.test(refused?.signs ?? '');
   const isOther = ({ signs }: Clause) =>
-    /^[号房余图的]+(?:要|够了?)$|^要[号房余图的]+$/.test(signs) || (isRest && /^除[号房这的]+$/.test(signs));
+    /^[号房余图的貌这]+(?:[要续好]|够了?)$|^余的?$|^要[号房余图的]+$/.test(signs) ||
+    (isRest && /^除[号房这的]+$/.test(signs));
   return clauses.map((each) =>
     refused && isOther(each)
       ? { ...each, task: refused.task, mood: 'ordered', meant: names(each.out) ? each.out : each.meant, out: NONE }
@@ -137,7 +140,7 @@ function corrected(clauses: Clause[]): Clause[] {
 
 /** `都可以` and `行了` can mean the opposite. */
 const GO =
-  /^(?=[好续试跑再余全])(?=.*(?:[好续试跑]|余.*[做渲放提再]))(?!.*[再全做]好|好了$|续了$)[好续试跑再余全了的做渲放提排]*$/;
+  /^(?=[好续试跑再余全]|[渲做].*余)(?=.*[好续试跑余])(?=.*[好续试跑再做渲放提])(?!.*[再全做]好|好了$|续了$)[好续试跑再余全了的做渲放提排够]*$/;
 /** Of several, the one that asks for most counts: `好的，继续`. */
 const ASSENTS: readonly (readonly [Assent, RegExp])[] = [
   ['retries', /[试余]/],
@@ -146,7 +149,9 @@ const ASSENTS: readonly (readonly [Assent, RegExp])[] = [
   ['agrees', /好/],
 ];
 /** `收到`, `客户确认了` */
-const NOD = /谢|辛苦|^[嗯哦噢]+$|收到|知道了|明白|了解|(?:确认|同意)了$/;
+const NOD = /谢|thank|辛苦|麻烦|^[嗯哦噢]+$|收到|知道了|明白|了解|(?:确认|同意|^可以|^行)了$/;
+/** `失败的不要了` */
+const REST_REFUSED = /^余[的这]*[停不][停不了]*$/;
 const STOP = /^[好续]?[停不][停不再做要了]*$|^不[好续]了?$|^误$/;
 /** What had to come first is there: `材质改好了`. */
 const READY = /(?<!就)(?:[好完定齐]|差不多|上[去来传])了$/;
@@ -155,12 +160,17 @@ const READY = /(?<!就)(?:[好完定齐]|差不多|上[去来传])了$/;
 export function readSentence(sentence: string, rooms: readonly string[] = []): Reading {
   const all = corrected(completed(clausesOf(sentence, rooms).filter(({ text }) => text)));
   const goes = ({ signs, isBare }: Clause) => isBare && GO.test(signs.replace(/余的?这/, '余'));
+  // `渲吧`, `好的，做吧`
+  const isVerb = ({ signs, isBare }: Clause) => isBare && /^[渲放提排做]$/.test(signs);
   const isGo =
-    all.some(goes) &&
+    all.some((each) => goes(each) || isVerb(each)) &&
     all.every(
-      (each) => each.mood !== 'question' && (goes(each) || !each.signs || READY.test(each.text) || isAside(each.signs)),
+      (each) =>
+        each.mood !== 'question' &&
+        !/误/.test(each.signs) &&
+        (goes(each) || isVerb(each) || !each.signs || READY.test(each.text) || isAside(each.signs)),
     );
-  const assent = isGo ? assentIn(all.filter(goes)) : isNod(all) ? 'nods' : null;
+  const assent = isGo ? assentIn(all.filter((each) => goes(each) || isVerb(each))) : isNod(all) ? 'nods' : null;
   // `不对` takes back what was said before only where nothing else follows.
   const from = all.findLastIndex(
     ({ signs }, place) =>
@@ -169,8 +179,11 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
   const said = all.slice(from + 1).filter(({ signs }) => signs && (signs === '误' || !isAside(signs)));
   const refuses = ({ mood, out, signs: words }: Clause) => mood === 'refused' && !names(out) && /[停不]/.test(words);
   const wanted = said.every(refuses) ? null : requestOf(said);
+  const isRestRefused =
+    all.some((each) => REST_REFUSED.test(each.signs)) &&
+    all.every((each) => /^好?$/.test(each.signs) || REST_REFUSED.test(each.signs));
   // `停！不是这张` orders nothing else.
-  const isHalted = /停|打住|stop/.test(all[from]?.text ?? '') && (!wanted || wanted.isHalf);
+  const isHalted = isRestRefused || (/停|打住|stop/.test(all[from]?.text ?? '') && (!wanted || wanted.isHalf));
   const request = isHalted ? null : wanted;
   const isBeyond = !request && said.length > 0 && said.every(isChange);
   const signs = said.map((each) => each.signs).join('');
@@ -191,6 +204,24 @@ export function isChoice({ clauses }: Reading): boolean {
   return clauses.some(({ signs }) => /[^够的]/.test(signs)) && clauses.every(isSaid);
 }
 
+/** Whether a sentence only says what is to be done: `渲染`, `做成方案册`. */
+export function isTaskAlone({ clauses }: Reading): boolean {
+  return (
+    clauses.length === 1 &&
+    clauses.every(({ signs, mood }) => mood !== 'question' && /^[渲放提软单排做成册]+$/.test(signs))
+  );
+}
+
+/** Whether a sentence says that something is fine, whatever else it says: `对，就渲这两张`. */
+export function isAgreed({ clauses }: Reading): boolean {
+  return clauses.some(({ signs }) => signs === '好');
+}
+
+/** Whether a request only wants once more what was ordered: `重新渲染`, `再来一次`. */
+export function isOnlyAgain({ isAgain, said, unheard }: Request): boolean {
+  return isAgain && !unheard.length && said.every(({ signs }) => /^再?[渲放提排做]$/.test(signs));
+}
+
 /** Whether a request says that the picture before was the wrong one: `不是这张`. */
 export function isOtherMeant({ said }: Request): boolean {
   return said.some(({ signs }) => /^不[这号房]|误/.test(signs));
@@ -202,9 +233,10 @@ function assentIn(going: readonly Clause[]): Assent | null {
 }
 
 function isNod(all: readonly Clause[]): boolean {
-  return (
-    all.some(({ text }) => NOD.test(text)) && all.every(({ signs, isBare }) => isBare && /^[人好了]*$/.test(signs))
-  );
+  // Only a thumb is left without words.
+  if (!all.length) return true;
+  const isPolite = ({ signs, isBare }: Clause) => isBare && /^[人好了]*$/.test(signs);
+  return all.some(({ text }) => NOD.test(text)) && all.every(isPolite);
 }
 
 /** Whether somebody asks for something to be done, whatever it is: `把昨天说的那几张渲了`. */
@@ -280,7 +312,7 @@ function requestOf(all: Clause[]): Request | null {
     isHalf: !first,
     isAgain:
       parts.some(({ signs, text }) => /[再换]/.test(signs) || /重[做来渲]/.test(text)) ||
-      kept.some(({ signs, meant, unheard }) => !unheard && !names(meant) && !/余/.test(signs)),
+      kept.some(({ signs, meant, fine, unheard }) => !unheard && !names(meant) && !names(fine) && !/余/.test(signs)),
     isAdded: parts.some(({ signs, text }) => /再.?数/.test(signs) && !/重/.test(text)),
     said,
     orders: first ? orders : parts,

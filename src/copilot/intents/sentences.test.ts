@@ -76,6 +76,12 @@ const SENTENCES = {
     ['用flux渲染', 'render 1 → 1 · ✗flux'],
     ['渲染四张就得八块钱', 'nothing'],
     ['渲染好了叫我', 'nothing'],
+    ['以后再渲染', 'nothing'],
+    ['之后再渲染吧', 'nothing'],
+    ['确认后渲染', 'nothing'],
+    ['好的，打错了', 'nothing'],
+    ['一键出图', 'render 1 → 1'],
+    ['生成客户方案册', 'layout 1'],
     ['生成一段视频', 'nothing'],
     ['好的我看看', 'nothing'],
     ['好，就这么办', 'continue'],
@@ -642,6 +648,9 @@ const SENTENCES = {
     ['把图3放大', 'upscale 3 → 1 · ×2'],
     ['把客厅放大到4K', 'upscale 1 2 → 2 · 4k'],
     ['把客厅放大', 'upscale? 1 2 → 2 · ×2'],
+    ['第三张不放大，其余放大', 'upscale 1 2 4-9 → 8 · ×2'],
+    ['03号图变清晰', 'upscale 3 → 1 · ×2'],
+    ['客厅以后再渲', 'nothing'],
     ['放大客户选的图', 'upscale 3-6 → 4 · ×2'],
     ['把客厅的图都放大', 'upscale 1 2 → 2 · ×2'],
     ['第4张高清一点', 'upscale 4 → 1 · ×2'],
@@ -691,6 +700,9 @@ const SENTENCES = {
     ['第一张就够，其余不要渲', 'render 1 → 1'],
     ['渲染厨房，别的先放着', 'render 6 → 1'],
     ['一半渲染就行', 'told'],
+    ['先放大一张看看', 'told'],
+    ['第二张4K就行，别的不用放大', 'upscale 2 → 1 · 4k'],
+    ['渲第二张吧，其他几张不用', 'render 2 → 1'],
     ['中间那张放大', 'told'],
   ],
 };
@@ -743,6 +755,36 @@ test.each(Object.entries(SENTENCES))('what is ordered with %s at hand, and what 
   expect(misread).toEqual([]);
 });
 
+/** Some of four pictures, and how they are picked or left out. */
+const SOME = { 餐厅: '3', 第二张: '2', 前两张: '1 2', 主卧那张: '4', '02和04': '2 4' };
+const PICKED = [
+  ...[
+    '渲染…就行',
+    '只渲…',
+    '把…渲了就可以',
+    '…就好，渲染',
+    '…可以，渲染吧',
+    '…确认了，出图',
+    '渲染，…就行',
+    '不用都渲，…就好',
+  ],
+  ...['渲…，别的不要', '其他都别动，…出图', '别的都可以，…重新渲', '除了…，别的都不要渲', '…先出图，剩下的等客户确认'],
+  ...['先渲…再说', '今天先渲…', '先把…渲了，后面的再说', '效果图只做…', '四张里面只渲…', '把…渲完'],
+];
+const LEFT_OUT = [
+  ...['除了…都渲', '…不渲，其他渲', '全部渲染，…不要', '…以外的出图就行', '都渲，…就不用了', '渲染，…跳过'],
+  ...['…没问题，剩下的都渲一下', '…可以了，其他重新渲', '别渲…，其他渲', '…留着，别的都渲'],
+  ...['全部渲染，…晚点', '全部渲染，…暂时不渲', '全部渲染，…不算', '全部渲染，去掉…', '都渲，…不管它', '都渲，…不动'],
+  ...['…以后再渲，今天先渲其他的', '…不需要渲染，其他需要'],
+];
+
+test.each(Object.entries(SOME))('who picks %s gets that, and who leaves it out the others', (some, ids) => {
+  const others = ['1', '2', '3', '4'].filter((id) => !ids.includes(id)).join(' ');
+  const ordered = (pattern: string) => /[\d ]+(?= → )/.exec(answerTo(pattern.replace('…', some), 4))?.[0].trim();
+  expect(PICKED.filter((pattern) => ordered(pattern) !== ids)).toEqual([]);
+  expect(LEFT_OUT.filter((pattern) => ordered(pattern) !== others)).toEqual([]);
+});
+
 test.each([
   ['the names of pictures', ['客厅', '厨房', '主卧'], '厨房出图', ['厨房'], ''],
   ['nothing', ['IMG_1', 'IMG_2'], '厨房出图', ['IMG_1', 'IMG_2'], '厨房'],
@@ -790,6 +832,9 @@ test.each([
   ['先别做彩平', ''],
   ['概念图画得不错', ''],
   ['用概念图渲染厨房', ''],
+  ['我做了概念图，渲染客厅', ''],
+  ['做一本带概念图的方案册', ''],
+  ['用文字描述一下画面', ''],
 ])('%s is made on the canvas, by 「%s」', (text, way) => {
   expect(/「(.+?)(?:节点)?」/.exec(madeElsewhere(text))?.[1] ?? '').toBe(way);
 });

@@ -6,13 +6,22 @@ import { contextPictures, isAnotherSelected } from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { madeElsewhere } from '../intents/elsewhere';
 import { isUnclear } from '../intents/order-for';
-import { isChoice, isOtherMeant, type Reading, type Request, readSentence, wantsUndo } from '../intents/read-request';
-import { detectPlan } from '../plans/detect-plan';
+import {
+  isAgreed,
+  isChoice,
+  isOtherMeant,
+  isTaskAlone,
+  type Reading,
+  type Request,
+  readSentence,
+  wantsUndo,
+} from '../intents/read-request';
+import { detectPlan, isOfLast } from '../plans/detect-plan';
 import type { Plan, PlanKind, PlanWork } from '../plans/plan';
-import { carryOutPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
+import { carryOutPlan, dropPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
-import { isOtherWorkSelected, lastPlan, setOffBy, waitingPlan } from './set-off';
+import { plansOf, setOffBy, waitingPlan } from './set-off';
 
 const TASKS: Record<PlanKind, string> = {
   render: '多机位渲染',
@@ -41,32 +50,33 @@ export async function send(session: Session, said: string): Promise<void> {
     answer(elsewhere);
     return;
   }
-  const { assent, isStop, request, isBeyond, isUnclear: isHalfHeard } = read(text);
+  const reading = read(text);
+  const { assent, isStop, request, isBeyond, isUnclear: isHalfHeard } = reading;
   const waiting = waitingPlan(session);
-  const isRun = request?.task === 'run';
-  const isOfOther = isRun
-    ? !request.isAsked && isOtherWorkSelected(waiting)
-    : request && request.task !== waiting?.plan.kind;
-  const next = assent && !isOfOther ? setOffBy(assent, session) : null;
+  const next = setOffBy(reading, session);
   if (isStop) {
     // Who only wants a moment goes on with it.
-    const isPause = /等/.test(text);
+    const isPause = /等|慢/.test(text);
     if (!isPause) dropPlans(session);
     answer(refusalNoted());
-    if (isPause) session.last = 'pause';
+    if (isPause) session.last = 'held';
   } else if (next === 'talk') {
     await talk(session);
-  } else if (next === 'hint' && !request) {
+  } else if (next === 'hint') {
     answer(waiting ? HOW_TO_RUN : '好的。需要时请告诉我要做什么。');
-  } else if (next && next !== 'hint') {
-    if (copilotMode() === 'chat') answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
-    else void carryOutPlan(session, next);
+    if (waiting) session.last = 'held';
+  } else if (next) {
+    setOff(session, next, answer);
   } else if (request) {
     await plan(session, text, request, answer);
   } else if (assent) {
     goOnWithSelected(session, text, answer);
   } else if (isBeyond && !/answer|trouble/.test(session.last) && contextPictures().length) {
-    answer(`「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`);
+    answer(
+      /风格|时段|天气/.test(text)
+        ? '要换成什么？可以说「换成新中式」「换成夜景」或「换成雨天」。'
+        : `「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`,
+    );
   } else if (isHalfHeard) {
     answer('这句话我没有全看懂，所以什么也没做。可以说「渲染第 1 张」「放大到 4K」「提取软装」或「做成方案册」。');
   } else {
@@ -74,27 +84,47 @@ export async function send(session: Session, said: string): Promise<void> {
   }
 }
 
-/** Who was asked for what an order lacks only has to say that: `出图`, then `全部`. */
+function setOff(session: Session, work: PlanWork, answer: (words: string) => void): void {
+  if (copilotMode() === 'chat') answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
+  else void carryOutPlan(session, work);
+}
+
+/** Who was asked for what an order lacks only has to say that: `出图`, then `全部`, or `第二张`, then `放大`. */
 function withUnanswered(session: Session, text: string): string {
   const { unanswered } = session;
+  const reading = read(text);
+  if (!unanswered || (reading.assent && !reading.request)) return text;
   session.unanswered = '';
-  return unanswered && isChoice(read(text)) ? `${unanswered}，不对，${text}` : text;
+  if (isChoice(reading)) return `${unanswered}，不对，${text}`;
+  return isTaskAlone(reading) && read(unanswered).request?.isHalf ? `${unanswered}，${text}` : text;
 }
 
 /** Offers what is ordered, or says why that is not possible. */
 async function plan(session: Session, text: string, request: Request, answer: (words: string) => void): Promise<void> {
   const waiting = waitingPlan(session);
+  if (waiting && request.said.every(({ signs }) => signs === '不这')) {
+    dropPlan(session, waiting);
+    session.unanswered = waiting.request;
+    answer('那是哪一张？请说明是第几张，或在画布选中需要的图片后再发送。');
+    return;
+  }
   const corrected = waiting && saysMore(request, waiting) ? waiting : null;
   const wanted = corrected ? `${corrected.request}，不对，${text}` : text;
   const whole = corrected ? (read(wanted).request ?? request) : request;
   // What is to be otherwise is what was planned, and not what was made before.
   const isAgain = corrected ? !!read(corrected.request).request?.isAgain : request.isAgain;
-  const detected = await detectPlan({ ...whole, isAgain }, lastPlan(session)?.made);
+  const isAsked = whole.isAsked || (request.isAsked && !request.isHalf);
+  const detected = await detectPlan({ ...whole, isAgain, isAsked }, plansOf(session));
   if (isUnclear(detected)) {
     session.unanswered = wanted;
     // The picture that it was for is the wrong one.
-    if (waiting && isOtherMeant(whole)) replacePlan(session, waiting);
+    if (waiting && isOtherMeant(request)) dropPlan(session, waiting);
     answer(detected.text);
+    return;
+  }
+  // `对，就渲这两张`
+  if (waiting && session.last === 'plan' && isAgreed(read(text)) && isSame(detected.plan, waiting)) {
+    setOff(session, waiting, answer);
     return;
   }
   if (corrected) replacePlan(session, corrected);
@@ -105,7 +135,7 @@ async function plan(session: Session, text: string, request: Request, answer: (w
 
 /** Where nothing has been planned yet, what is selected can be a workflow that was left in the middle. */
 function goOnWithSelected(session: Session, text: string, answer: (words: string) => void): void {
-  const selected = lastPlan(session) || !/继续|接着/.test(text) ? null : workflowPlan();
+  const selected = plansOf(session).length || !/继续|接着/.test(text) ? null : workflowPlan();
   if (!selected) answer('现在没有等待确认的计划。需要时请告诉我要做什么。');
   else if (isUnclear(selected)) answer(`现在没有等待确认的计划。${selected.text}`);
   else offer(session, { plan: selected, doubt: '请先看一下要运行什么' }, '');
@@ -121,11 +151,22 @@ export function stopByWords(session: Session, text: string): boolean {
 }
 
 /** Whether a request only says how a plan is to be otherwise that nothing has been done of. */
-function saysMore({ isHalf, isAdded, orders, looks, task }: Request, { plan, nodeIds, isBegun }: PlanWork): boolean {
+function saysMore(request: Request, work: PlanWork): boolean {
+  const { isHalf, isAdded, orders, looks, task, said } = request;
+  const { plan, nodeIds, isBegun } = work;
   if (nodeIds || isBegun || isAdded || isAnotherSelected()) return false;
   const isOfSize = Object.keys(looks).every((look) => look === 'size');
-  const isMore = isHalf || task === 'run' || (task === 'render' && orders.every(({ signs }) => !/渲/.test(signs)));
+  const isMore =
+    isHalf ||
+    (task === 'run' && said.length > 1) ||
+    (task === 'render' && (orders.every(({ signs }) => !/渲/.test(signs)) || isOfLast(request, work)));
   return isMore && (plan.kind === 'render' || (plan.kind === 'upscale' && isOfSize));
+}
+
+/** Whether a plan is the one that is shown, and that nothing has been done of. */
+function isSame(plan: Plan, { plan: shown, isBegun }: PlanWork): boolean {
+  const said = ({ kind, pictures, details }: Plan) => JSON.stringify([kind, pictures, details()]);
+  return !isBegun && said(plan) === said(shown);
 }
 
 /** What a sentence wants, said of the pictures at hand. */
@@ -136,9 +177,8 @@ function read(sentence: string): Reading {
   );
 }
 
-function lastRunning({ thread }: Session): PlanWork | undefined {
-  const works = thread.flatMap((entry) => (entry.kind === 'plan' ? entry.work : []));
-  return works.findLast(({ phase }) => phase === 'running');
+function lastRunning(session: Session): PlanWork | undefined {
+  return plansOf(session).findLast(({ phase }) => phase === 'running');
 }
 
 function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string }, request: string): void {

@@ -12,11 +12,11 @@ import {
   takePictures,
   takeSelected,
 } from '../context/image-context';
-import type { Task } from '../intents/clause';
+import type { Clause, Task } from '../intents/clause';
 import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
-import type { Request } from '../intents/read-request';
+import { names, type Request } from '../intents/read-request';
 import { layoutPlan } from './layout-plan';
-import type { Detail, Made, Plan, PlanKind, PlannedPicture } from './plan';
+import type { Detail, Made, Plan, PlanKind, PlannedPicture, PlanWork } from './plan';
 import { renderPlan } from './render-plan';
 import { softPlan } from './soft-plan';
 import { upscalePlan } from './upscale-plan';
@@ -36,24 +36,44 @@ const CHANGED: Unclear = {
   text: '已有的计划和节点不会按新的要求改，所以没有运行。请去掉这些要求再说一次，或重新说明要做什么。',
 };
 
-/** What the user orders by a request, after something was `made` for them. Nothing is changed by it, and nothing bought. */
-export async function detectPlan(request: Request, made?: Made): Promise<Detected | Unclear> {
+/** What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. */
+export async function detectPlan(request: Request, works: readonly PlanWork[]): Promise<Detected | Unclear> {
+  const last = works.at(-1);
   refreshPictures();
-  takeMeant(request, made);
+  takeMeant(request, last?.made);
   const ofCanvas = takeAll(request);
   if (ofCanvas > MOST_PICTURES) return tooMany(ofCanvas);
-  const order = orderFor(request, contextPictures(), selectedIds());
+  const before = last && isOfLast(request, last) ? last.plan.pictures.map(({ id }) => id) : [];
+  const same = contextPictures().filter(({ id }) => before.includes(id));
+  const planned = works.filter(
+    ({ plan, phase, isBegun }) => plan.kind === request.task && (isBegun || phase !== 'done'),
+  );
+  const plannedIds = planned.flatMap(({ plan }) => plan.pictures.map(({ id }) => id));
+  const order = orderFor(request, same.length ? same : contextPictures(), selectedIds(), plannedIds);
   if (isUnclear(order)) return order;
-  const planned = await planFor(order);
-  if (isUnclear(planned)) return planned;
+  const drawn = await planFor(order);
+  if (isUnclear(drawn)) return drawn;
   const beyond = request.unheard.map((words): Detail => [words, '不会传给引擎']);
   // It can be a wish or a remark.
   const lacking = beyond.length ? `${request.unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
-  const plan = { ...planned, isAdded: request.isAdded, details: () => [...planned.details(), ...beyond] };
+  const plan = { ...drawn, isAdded: request.isAdded, details: () => [...drawn.details(), ...beyond] };
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
   const untold = ofCanvas ? `没有选中图片，取了画布上的 ${ofCanvas} 张` : unknown;
   return { plan, doubt: lacking || untold || (request.isAsked ? '不确定是不是现在就要' : ''), next };
+}
+
+/** `渲染成夜景`, `再来一张` and `就渲这两张` are of the pictures that were rendered last, as long as nobody has selected anything since. */
+export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan, made, isBegun }: PlanWork): boolean {
+  const saysWhich = ({ signs, text, meant, out, count }: Clause) =>
+    names(meant) ||
+    names(out) ||
+    /[全余选果各]/.test(signs) ||
+    /[这那](?:几|[些批组套])/.test(text) ||
+    (count > 0 && count !== plan.pictures.length);
+  const isMore = isHalf || isAgain || Object.keys(looks).length > 0 || said.some(({ count }) => count > 0);
+  const isSame = plan.kind === 'render' && (!isBegun || made.at === selectionMoment());
+  return isSame && task === 'render' && isMore && !said.some(saysWhich);
 }
 
 /**

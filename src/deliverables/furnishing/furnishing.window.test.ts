@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { textsOn } from '../../canvas/cards/test-cards';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
@@ -125,6 +125,16 @@ test('closing asks only when something would be lost', async () => {
   await press('关闭');
   await page.getByRole('button', { name: '保存', exact: true }).last().click();
   await expect.poll(() => live().vdSoft.items[0]?.price).toBe(12);
+});
+
+test('a deletion that was the last thing done is what Ctrl+Z takes back', async () => {
+  openSoftEditor(await putList({ name: '沙发' }, { name: '落地灯' }));
+  await page.getByLabelText('单价').first().fill('12');
+  await page.getByRole('button', { name: '删除' }).last().click();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(page.getByLabelText('名称').all()).toHaveLength(2);
+  await expect.element(page.getByLabelText('单价').first()).toHaveValue('12');
+  await press('保存');
 });
 
 test('after a crash the user goes on with a list that was being edited, and with what has been found since', async () => {

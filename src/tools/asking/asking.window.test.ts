@@ -4,8 +4,10 @@ import { clickOn, pointOf, textsOn } from '../../canvas/cards/test-cards';
 import { showAddUpstreamNodeMenu } from '../../canvas/editing/connecting/add-node-menus';
 import { changeFields } from '../../canvas/editing/history/fields';
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
+import { removeEdges } from '../../canvas/graph/edge-changes';
 import { connect } from '../../canvas/graph/open-graph';
 import { isNote } from '../../canvas/kinds/note/note-node';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { clearScene } from '../../canvas/stage/clearing';
 import { redo, undo } from '../../canvas/stage/history/history';
@@ -22,6 +24,7 @@ import type { ServiceCall, ServiceFailure } from '../../contract/services';
 import { promptTextFromTool } from '../../generation/connected';
 import { createTextToImageNode } from '../../generation/generator/create-generator';
 import { createTextToImageFromPrompt } from '../../generation/generator/prompt-tools';
+import { wordsOf } from '../../generation/runs/missing-input';
 import { saveConfig } from '../../providers/engine-configs';
 import { createToolNode } from '../create-tool';
 import { openTestTools } from '../test-tools';
@@ -97,16 +100,26 @@ test('a picture is put into words by the vision model, once for a double click; 
   expect(promptTextFromTool(made)).toBe('暖光客厅，胡桃木地板');
 });
 
-test('the words that a generator had of its own are back when those of its tool are undone', async () => {
+test.each([
+  ['typed words of a generator count again', '海边木屋', '海边木屋'],
+  ['a generator without words keeps those of its tool', '', '冷光客厅'],
+])('once a tool is taken off, %s', async (_, typed, left) => {
   const made = await card('reverse');
-  const generator = createTextToImageNode({ x: 800, y: 0 }, undefined, { prompt: '海边木屋' });
-  connect({ from: made.vdId, to: generator?.vdId ?? '', port: 'prompt' });
-  says('暖光客厅');
-  lookAt(made);
-  clickOn(made, '分析图片');
-  await expect.poll(() => generator?.vdPrompt).toBe('暖光客厅');
+  const generator = createTextToImageNode({ x: 800, y: 0 }, undefined, { prompt: typed });
+  if (!generator) throw new Error('there is no generator');
+  connect({ from: made.vdId, to: generator.vdId, port: 'prompt' });
+  for (const words of ['暖光客厅', '冷光客厅']) {
+    changeFields(made, { vdToolResult: words });
+    expect(wordsOf(generator)).toBe(words);
+  }
   await undo();
-  expect([promptTextFromTool(made), generator?.vdPrompt]).toEqual(['', '海边木屋']);
+  await undo();
+  expect(wordsOf(generator)).toBe(typed);
+  await redo();
+  await redo();
+  removeEdges(({ from }) => from === made.vdId);
+  afterMutation();
+  expect(wordsOf(generator)).toBe(left);
 });
 
 test.each(['card', 'note'])(
@@ -273,8 +286,9 @@ test('the large view of a card shows its words without asking anew; others, aske
   const words = field('提示词');
   if (words) words.value = '冷光客厅，俯视';
   words?.dispatchEvent(new InputEvent('input'));
-  button('关闭')?.click();
+  // The window can be closed over it.
   expect(promptTextFromTool(made)).toBe('冷光客厅，俯视');
+  button('关闭')?.click();
   await undo();
   expect(promptTextFromTool(made)).toBe('冷光客厅');
 
@@ -319,6 +333,11 @@ test('a long answer on a card, or in a note, is read to its end in the conversat
   if (again) nodeKind('note')?.open?.(again);
   expect(turns()).toEqual(['可以']);
   button('关闭')?.click();
+  openChat(null);
+  expect(toasts().at(-1)).toContain('配置至少一个 API Key');
+  saveConfig('volc', { apiKey: 'any' });
+  openChat(null);
+  expect(toasts().at(-1)).toContain('只能生图，不能对话');
 });
 
 test('a conversation goes on from one picture to the next, each sent when its turn comes; other projects have their own', async () => {

@@ -28,7 +28,7 @@ export interface CreationCapture {
 }
 
 /** What else belongs to the undo step. */
-interface Undoing {
+export interface Undoing {
   /** What the user is told when it has been undone. */
   undone?: string | undefined;
   /** The new nodes leave the canvas now. */

@@ -49,7 +49,7 @@ export async function feedPictures(target: CanvasNode, { nodes, incoming }: Give
 export function placeBefore(target: CanvasNode, picture: ImageNode): void {
   const { x, y, height } = fastVisualNodeRect(target);
   const beside = { x: x - AWAY - picture.width() / 2, y: y + height / 2 - picture.height() / 2 };
-  const place = findFreeNodePlacement(beside, picture.width(), picture.height(), { moving: picture });
+  const place = findFreeNodePlacement(beside, picture.width(), picture.height(), { moving: picture, feeds: true });
   picture.position({ x: Math.round(place.x), y: Math.round(place.y) });
   picture.vdRoom = roomWorkedIn(target) || picture.vdRoom;
 }
