@@ -1,7 +1,7 @@
 import { isSame } from '../../../canvas/editing/writing/merged';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { nodeNow } from '../../../canvas/stage/node-list';
-import { cancelNodeWork, followNodeWork, hadJustTurned } from '../../../canvas/stage/node-work/node-work';
+import { beginOrCancel, followNodeWork } from '../../../canvas/stage/node-work/node-work';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { groupsAtInputs } from '../../../generation/runs/expand-inputs';
@@ -91,18 +91,7 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
       editing.change({ items });
     },
     async extract() {
-      // A double click is one press.
-      if (hadJustTurned(live(), performance.now())) return;
-      if (editing.isExtracting) {
-        cancelNodeWork(nodeId);
-        return;
-      }
-      if (editing.sources.length === 0 && groupsAtInputs(live()).length === 0) {
-        tell('先把一张或多张效果图连到软装节点左侧，再进行识图提取。', 'failed');
-        return;
-      }
-      const { ending, message } = await extractSoftItemsForNode(live(), editing.target ?? undefined);
-      tell(message, ending === 'made' || ending === 'cancelled' ? 'done' : 'failed');
+      await beginOrCancel(live(), extractAll);
     },
     lookUp: ({ id: itemId }: SoftItem, link: string) => matchByLink({ scope, nodeId, itemId }, link),
     async search({ id: itemId }: SoftItem) {
@@ -124,6 +113,15 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
       unfollow();
     },
   };
+
+  async function extractAll(): Promise<void> {
+    if (editing.sources.length === 0 && groupsAtInputs(live()).length === 0) {
+      tell('先把一张或多张效果图连到软装节点左侧，再进行识图提取。', 'failed');
+      return;
+    }
+    const { ending, message } = await extractSoftItemsForNode(live(), editing.target ?? undefined);
+    tell(message, ending === 'made' || ending === 'cancelled' ? 'done' : 'failed');
+  }
 
   /** What comes by itself is no answer to what was told. */
   function take(fields: Partial<SoftConfig>): void {
