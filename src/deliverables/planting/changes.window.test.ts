@@ -150,7 +150,7 @@ test('with a full disk, the user learns that one picture is paid for and that tw
   await retryErrorNodes(canvasNodes().filter(isErrorNode));
   const told: string[] = [];
   await runSoftPlant(card(), { onStatus: (words) => told.push(words) });
-  expect(told).toContain('正在植入 沙发 · 意大利进口头层牛皮云…（2/2）…');
+  expect(told).toContain('正在植入 沙发 · 意大利进口头层牛皮云朵…（2/2）…');
 });
 
 test('a picture that waits for room on the disk is fetched first: without it, the next one would lack its product', async () => {

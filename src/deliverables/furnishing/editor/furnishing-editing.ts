@@ -1,4 +1,5 @@
 import { isSame } from '../../../canvas/editing/writing/merged';
+import { followMutations } from '../../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { nodeNow } from '../../../canvas/stage/node-list';
 import { beginOrCancel, followNodeWork } from '../../../canvas/stage/node-work/node-work';
@@ -111,6 +112,7 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     end() {
       endEditing();
       unfollow();
+      unfollowCrops();
     },
   };
 
@@ -140,6 +142,14 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     items: () => editing.list.items,
     change: (itemId, fields) => take({ items: withChange(editing.list.items, itemId, fields) }),
     tell,
+  });
+  // Looked for once more, a piece can be seen in a newer rendering.
+  const crops = new Map(node.vdSoft.items.map(({ id, cropThumb }) => [id, cropThumb]));
+  const unfollowCrops = followMutations('overlays', () => {
+    for (const { id, cropThumb } of live().vdSoft.items) {
+      if (cropThumb && cropThumb !== crops.get(id)) take({ items: withChange(editing.list.items, id, { cropThumb }) });
+      crops.set(id, cropThumb);
+    }
   });
   const unfollow = followNodeWork((work) => {
     if (work.nodeId !== nodeId) return;
