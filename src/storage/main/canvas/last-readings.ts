@@ -1,11 +1,15 @@
+import { writeFile } from 'node:fs/promises';
 import { parseJSON } from '../../../contract/plain';
-import { readTextNow, userDataPath, writeWhole } from '../../../desktop/main/files';
+import { turnsByKey } from '../../../contract/turns';
+import { readTextNow, userDataPath } from '../../../desktop/main/files';
 import { lastRunFailed } from '../../../shell/main/runtime-health';
 
 /*
  * A project can be such that reading it ends the application, and it would do so at each start. What is being read is noted;
  * where that was the last thing that a run has done, the next one leaves it alone until the user wants it.
  */
+
+const { inTurn } = turnsByKey();
 
 /** The folders that are being read now. */
 const reading: string[] = [];
@@ -40,12 +44,11 @@ export async function readNoted<Answer>(
   }
 }
 
-async function note(): Promise<void> {
-  try {
-    await writeWhole(notePath(), JSON.stringify(reading));
-  } catch (failure) {
-    console.warn('[canvas] it is not noted what is being read', failure);
-  }
+/** Nothing waits until the disk has it for good: it outlives the application, and need not outlive the computer. */
+function note(): Promise<void> {
+  return inTurn('note', () => writeFile(notePath(), JSON.stringify(reading))).catch((failure) =>
+    console.warn('[canvas] it is not noted what is being read', failure),
+  );
 }
 
 function leftBehind(): unknown[] {

@@ -6,7 +6,8 @@ import { inBackground } from '../../../desktop/main/background';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { makeFolder, moveFile, replaceFile } from '../../../desktop/main/durable-files';
 import { changeJSON, userDataPath } from '../../../desktop/main/files';
-import { placeIn, readUnlinked } from '../../../desktop/main/links';
+import { readForeignJSON } from '../../../desktop/main/foreign-json';
+import { placeIn } from '../../../desktop/main/links';
 import { handle } from '../../../desktop/main/seam';
 import { projectFolder } from '../projects/known-folders';
 
@@ -28,9 +29,9 @@ export function registerDraftRequests(): void {
 
 async function readDraft(path: string): Promise<string | null> {
   try {
-    return (await patiently(() => readUnlinked(path))).toString();
+    return (await patiently(() => readForeignJSON(path))).toString();
   } catch (failure) {
-    if (isMissing(failure)) return null;
+    if (isMissing(failure) || failure instanceof SyntaxError) return null;
     throw failure;
   }
 }
