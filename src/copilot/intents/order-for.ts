@@ -117,10 +117,13 @@ function picturesOf<Picture extends PictureAtHand>(
   const isOfAll = orders.some(({ signs }) => /[余全]/.test(signs));
   const isDone = ({ mood, task, signs }: Clause) =>
     isOfAll && ((mood === 'told' && !!task) || /^[号房的图]+做?了$/.test(signs));
+  // `全部渲染，厨房晚点`
+  const isPutOff = ({ mood, task, signs }: Clause) =>
+    mood === 'later' && (!task || task === orders[0]?.task) && !/[换貌]/.test(signs);
   const but = joined(
     said.flatMap((part) => [
       part.out,
-      ...(isRest || isDone(part) ? [part.meant] : []),
+      ...(isRest || isDone(part) || isPutOff(part) ? [part.meant] : []),
       // `第二张可以，渲染吧` is of that one.
       ...(isOfAll ? [part.fine] : []),
     ]),

@@ -4,6 +4,8 @@ import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { makeOffered } from '../../canvas/editing/making/offer-new-nodes';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { connect } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { clearScene } from '../../canvas/stage/clearing';
 import { undo } from '../../canvas/stage/history/history';
 import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
@@ -11,6 +13,7 @@ import { loadImageElement } from '../../canvas/stage/media/pictures';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
+import { selection } from '../../canvas/stage/selection';
 import { openProject, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import { readCosts } from '../../orders/log/generation-log';
 import { refusal } from '../../orders/test-engine';
@@ -206,11 +209,17 @@ test.each<[what: string, step: (rendering: string) => void]>([
 test('a card that is made of several pictures has the first as its space and the others as products, unopened', async () => {
   for (const label of ['客厅', '米白三人沙发', '落地灯'])
     await putNode({ id: label, type: 'image', x: 0, y: 0, ow: 30, oh: 20, label, src: pictureURL(30, 20) });
-  const made = (await makeOffered('softplant', { from: canvasNodes() })) as SoftPlantNode;
-  expect(plantingOf(made).items).toMatchObject([
+  const products = [
     { category: '沙发', name: '米白三人沙发', sourceNodeId: '米白三人沙发', status: 'pending' },
     { category: '落地灯', name: '', sourceNodeId: '落地灯' },
-  ]);
+  ];
+  const [room, ...others] = canvasNodes();
+  const itemsFrom = async (from: CanvasNode[]) =>
+    plantingOf((await makeOffered('softplant', { from })) as SoftPlantNode).items;
+  expect(await itemsFrom(canvasNodes())).toMatchObject(products);
+  setSelection(others);
+  toggleCollapseSelection();
+  expect(await itemsFrom([room, ...selection()].flatMap((node) => node ?? []))).toMatchObject(products);
 });
 
 test('a product can be chosen that was put on the canvas after many photographs', async () => {
