@@ -102,12 +102,19 @@ test('a retry that is cancelled before anything was sent leaves its card', async
   engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(2))))];
   const run = retryErrorNodes(cards);
   await vi.waitFor(() => expect(engine.calls.length).toBe(3));
-  expect(cards.map((card) => card.visible())).toEqual([false, false]);
+  expect(errors()).toEqual([]);
+  const unsent = [...engine.kept.values()].filter(({ isUnsent }) => isUnsent);
   cancelNodeWork('generator');
   await run;
-  expect(errors().map((card) => [card === cards[1], card.visible()])).toEqual([[true, true]]);
+  expect(errors().map(({ vdId, vdError }) => [vdId, vdError])).toEqual([[cards[1]?.vdId, cards[1]?.vdError]]);
   answer();
   await vi.waitFor(() => expect(sources()).toEqual(['camera 0']));
+  // So does one that a crash has cut off then.
+  const left = unsent.map(({ note = '' }) => note.replaceAll(cards[1]?.vdId ?? '', 'left'));
+  for (const note of left) engine.kept.set('left by a crash', { note, isUnsent: true });
+  dispatchEvent(new Event('project-ready'));
+  await vi.waitFor(() => expect(errors().map(({ vdId }) => vdId)).toEqual([cards[1]?.vdId, 'left']));
+  expect(errors()[1]).toMatchObject({ vdError: cards[1]?.vdError, vdCameraId: 'camera 1' });
 });
 
 test('a run that goes on buys only what has neither come nor is on its way', async () => {
