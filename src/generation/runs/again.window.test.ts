@@ -170,8 +170,8 @@ test('pictures from words alone go on where they were left', async () => {
   expect(newestResults(generator)).toHaveLength(3);
 });
 
-test('a base image for graphic design that is on its way is not bought again', async () => {
-  const generator = await putGenerator(1, { designMode: 'visual', batch: 2 });
+test('a base image for graphic design that is on its way is not bought again, and all others are', async () => {
+  const generator = await putGenerator(1, { designMode: 'visual', batch: 4 });
   let answer = () => {};
   engine.fates = [async () => picture(1), () => new Promise((resolve) => (answer = () => resolve(picture(2))))];
   const run = runGeneratorNode(generator);
@@ -180,9 +180,9 @@ test('a base image for graphic design that is on its way is not bought again', a
   await run;
   expect(await runGeneratorNode(generator, [], { goesOn: true })).toMatchObject({ ending: 'made' });
   answer();
-  expect(engine.calls.length).toBe(2);
-  // What the generator feeds gets both.
-  await vi.waitFor(() => expect(newestResults(generator)).toHaveLength(2));
+  expect(engine.calls.length).toBe(4);
+  // What the generator feeds gets all.
+  await vi.waitFor(() => expect(newestResults(generator)).toHaveLength(4));
 });
 
 test('an edit that was made during a run is undone before it; an undone run stays in the list of pictures', async () => {
