@@ -5,6 +5,7 @@ import { toggleCollapseSelection } from '../canvas/kinds/groups/collapse';
 import { expandCollapsedCard } from '../canvas/kinds/groups/expand';
 import { groupsOnCanvas } from '../canvas/kinds/groups/group-node';
 import { afterMutation } from '../canvas/stage/after-mutation';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
 import { clearScene } from '../canvas/stage/clearing';
 import { redo, undo } from '../canvas/stage/history/history';
 import { registerRecordWriter } from '../canvas/stage/into-project';
@@ -198,6 +199,13 @@ function held(): () => void {
   return () => answer();
 }
 
+async function mergeWithAnother(merged: readonly CanvasNode[]): Promise<void> {
+  const other = await putPhotograph({ id: 'camera 9', y: 5000 });
+  before.push(mediaNodeSource(other));
+  setSelection([...merged, other]);
+  toggleCollapseSelection();
+}
+
 /** Fails, and is asked for by its card. Ends when the service has that order, which it answers when it is told. */
 async function tryAgain({ run }: Trial, fate?: typeof refused, meanwhile = async () => {}) {
   engine.fates = [refused];
@@ -206,8 +214,10 @@ async function tryAgain({ run }: Trial, fate?: typeof refused, meanwhile = async
   const answer = held();
   if (fate) engine.fates = [fate];
   const ending = retryErrorNodes(cards());
-  press(/开始放大/);
-  await vi.waitFor(() => expect(engine.calls.length).toBe(2));
+  await vi.waitFor(() => {
+    press(/开始放大/);
+    expect(engine.calls.length).toBe(2);
+  });
   return [answer, ending] as const;
 }
 
@@ -292,15 +302,24 @@ const EVENTS: Record<string, { orders: number; skip?(feature: Feature): boolean;
       orders: 2,
       skip: isNoExample,
       async play(trial) {
-        const merged = await putPhotograph({ id: 'camera 9', y: 5000 });
-        before.push(mediaNodeSource(merged));
         const [answer, ending] = await tryAgain(trial, undefined, async () => {
-          setSelection([...cards(), merged]);
-          toggleCollapseSelection();
+          await mergeWithAnother(cards());
           for (const group of groupsOnCanvas()) await expandCollapsedCard(group);
         });
         for (const _ of ['expanded', 'merged']) await undo();
         expect([groupsOnCanvas(), cards()]).toEqual([[], []]);
+        answer();
+        await ending;
+        await trial.comes('pictures');
+      },
+    },
+    'another try, when its source is merged': {
+      orders: 2,
+      skip: isNoExample,
+      async play(trial) {
+        const [answer, ending] = await tryAgain(trial, undefined, () =>
+          mergeWithAnother([nodeById(trial.id) ?? []].flat()),
+        );
         answer();
         await ending;
         await trial.comes('pictures');

@@ -102,7 +102,8 @@ test('a retry that is cancelled before anything was sent leaves its card', async
   engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(2))))];
   const run = retryErrorNodes(cards);
   await vi.waitFor(() => expect(engine.calls.length).toBe(3));
-  expect(errors()).toEqual([]);
+  // If it were cut off now, the generator would not tell of the run before.
+  expect([errors(), generator.vdStatusText]).toEqual([[], '']);
   const unsent = [...engine.kept.values()].filter(({ isUnsent }) => isUnsent);
   cancelNodeWork('generator');
   await run;

@@ -1,6 +1,8 @@
 import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
+import { say } from '../../canvas/stage/say';
 import type { NodeRecord } from '../../contract/canvas-state';
+import { failureText } from '../../contract/plain';
 import { putErrorCard, removeErrorCards } from '../failed/error-cards';
 import { errorKind } from '../failed/error-kind';
 import type { ErrorNode } from '../failed/error-node';
@@ -47,8 +49,12 @@ export async function endAgain(scope: ProjectScope, cards: readonly ErrorNode[])
     const left = asked.get(vdId);
     if (!left) continue;
     asked.delete(vdId);
-    await putErrorCard(scope, () => left.record);
-    left.forget();
+    try {
+      await putErrorCard(scope, () => left.record);
+      left.forget();
+    } catch (failure) {
+      say(failureText(failure), true);
+    }
   }
 }
 
