@@ -1,4 +1,4 @@
-/** `npm run check`: checks types, lint, format, imports and requests, and says only what is wrong. */
+/** `npm run check`: checks types, lint, format, imports, exports and requests, and says only what is wrong. */
 import { CHECKS } from './checks.js';
 import { ensurePackages, orSayWhatIsMissing } from './install.js';
 

@@ -2,6 +2,7 @@ import { relative } from 'node:path';
 import { misplacedImports } from './floors.js';
 import { runTool } from './run.js';
 import { unhandledRequests } from './unhandled.js';
+import { unusedExports } from './unused.js';
 
 /** @typedef {{ passed: boolean, text: string }} Result */
 
@@ -14,6 +15,7 @@ export const CHECKS = {
   'lint and format': lint,
   'imports between the folders': async () => found(misplacedImports()),
   'requests that nobody handles': async () => found(unhandledRequests()),
+  'exports that nobody takes': async () => found(unusedExports()),
 };
 
 /** @param {string[]} faults @returns {Result} */

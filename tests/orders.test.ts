@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import { cutShort, hangUp, refuse, type Services, say, startServices, type Trouble } from '../dev/services/index.js';
@@ -66,6 +67,13 @@ test('each service takes a photograph on the first way, and it comes back uprigh
   }
 });
 
+const afterWork =
+  (trouble: Trouble): Trouble =>
+  async (exchange) => {
+    await sleep(3500);
+    await trouble(exchange);
+  };
+
 test('whatever goes wrong with an order, it is the only one', async () => {
   const { studio, services } = await openServed();
   const photograph = await upright();
@@ -80,7 +88,8 @@ test('whatever goes wrong with an order, it is the only one', async () => {
   const troubles: Array<[what: string, trouble: Trouble, told: RegExp]> = [
     ['500', refuse(500), /可能已计费/],
     ['502', refuse(502, 'Bad gateway'), /可能已计费/],
-    ['an error that is called an answer', say({ error: { message: 'oops' } }), /可能已计费/],
+    ['a refusal that is called an answer', say({ error: { message: 'oops' } }), /oops$/],
+    ['an unknown path, after some work', afterWork(refuse(404)), /可能已计费/],
     ['no answer', hangUp, /可能已计费/],
     ['half an answer', cutShort, /可能已计费/],
     ['too many requests', refuse(429), /返回 429/],

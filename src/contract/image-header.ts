@@ -105,7 +105,7 @@ function* jpegSegments(data: DataView): Generator<{ marker: number; at: number }
     }
     while (data.getUint8(at) === 0xff) at++;
     const marker = data.getUint8(at++);
-    if (marker === 0xd8 || marker === 0x01 || (marker >= 0xd0 && marker <= 0xd7)) continue;
+    if (marker === 0xd8 || marker <= 0x01 || (marker >= 0xd0 && marker <= 0xd7)) continue;
     const length = data.getUint16(at);
     if (length < 2 || at + length > data.byteLength) return;
     yield { marker, at };

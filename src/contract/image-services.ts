@@ -28,8 +28,8 @@ export interface JobFailure {
   failure?: ServiceFailure;
   /** With what status the service has refused. A full queue counts as 429. */
   status?: number;
-  /** The work may be done, and charged for, all the same: the reason without the warning of that. */
-  billed?: string;
+  /** So many milliseconds the service had worked on the order; without end once it had taken that on, missing where it got none. */
+  worked?: number;
 }
 
 /**

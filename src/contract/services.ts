@@ -26,7 +26,23 @@ export interface ServiceCall {
  */
 export type DeliveryId = string;
 
-/** Something that a service has answered, or is about to, and that no project has yet. */
+/**
+ * Something that a service has answered, or is about to, and that no project has yet. This is the life of an order; the files
+ * lie in the user data (`answer-store.ts`), and whoever opens the project sees to them (`orders/retrying/recovery.ts`):
+ *
+ * | what has happened           | where it is noted                           | what follows a crash of the application      |
+ * | --------------------------- | ------------------------------------------- | -------------------------------------------- |
+ * | it waits for its turn       | `.note`, with `.unsent` beside it           | a card says that nothing is ordered, or paid |
+ * | a service is asked          | `.unsent` goes right before that            | a card says that it may be paid              |
+ * | a service makes it as a job | `.job`                                      | the job is asked for, and its picture comes  |
+ * | the answer has come         | the answer itself; `.job` goes              | the picture comes                            |
+ * | a picture is on the canvas  | nowhere but in the page (`begun`)           | it comes once more, as it was not saved      |
+ * | some pictures are saved     | as `done` in the `.note`                    | the others come                              |
+ * | all are saved               | all files go (`delivery:stored`)            | nothing                                      |
+ * | it fails                    | all files go; the canvas has a failure card | the card stays                               |
+ *
+ * A page that crashes alone leaves the main process waiting: the next page gets the answer in any case.
+ */
 export interface Delivery {
   id: DeliveryId;
   /** When it came; for one that has not come, when it was asked for. */
@@ -42,6 +58,12 @@ export interface Delivery {
   /** Empty when nobody has left one. */
   note: string;
 }
+
+/** With this status, services say that they take no more just now: nothing has begun. */
+export const TOO_MANY = 429;
+
+/** After so many milliseconds, a service may have done what was ordered. The upload is no work. */
+export const SOONEST_WORK = 3000;
 
 /** What the service has answered, whatever its status, with the key replaced in every text. */
 export interface ServiceReply {

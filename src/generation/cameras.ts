@@ -39,6 +39,16 @@ export function styleInput(generator: CanvasNode): CanvasNode | undefined {
 }
 
 /**
+ * Those of a generator's pictures that the user has drawn marks on. They go with these, and without a style reference; and of what
+ * shows a finished room, nothing else is changed.
+ */
+export function markedCameras(generator: CanvasNode, limit?: number): { marked: CanvasNode[]; areAll: boolean } {
+  const { nodes, markBySource } = camerasAt(generator, 'structure', limit);
+  const marked = nodes.filter(({ vdId }) => markBySource.get(vdId)?.camera.isDrawn);
+  return { marked, areAll: marked.length > 0 && marked.length === nodes.length };
+}
+
+/**
  * Why a generator has to wait: it is fed by a node that has made nothing yet, and will not have by then (`isComing`). Empty when it
  * need not.
  */

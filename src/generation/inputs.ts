@@ -7,6 +7,8 @@ export interface MarkCamera {
   sourceId: string;
   /** Something is drawn on it, or said of it. */
   isMarked: boolean;
+  /** Something is drawn on it: then only that is to change. */
+  isDrawn: boolean;
   /** What is to be changed; empty when nothing is said. */
   instruction: string;
   /** The picture with the marks painted on it, as a data URL; empty when nothing is drawn. */
@@ -40,7 +42,7 @@ export interface SentMaterials {
 interface GeneratorInputs {
   /** The light that a light node sets. */
   light(source: CanvasNode): LightConfig | undefined;
-  /** The pictures that a mark tool stands for, in their order. */
+  /** The pictures that a mark tool stands for, in their order, and behind them those that it has marked before. */
   markCameras(source: CanvasNode): MarkCamera[];
   /** The words that a tool has found for a picture; empty while it has none. */
   prompt(source: CanvasNode): string;

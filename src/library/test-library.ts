@@ -6,7 +6,7 @@ import { startMaterials } from '../materials/start-materials';
 import { libraryAssets, removeAsset } from './store/assets';
 
 /** For tests: what the main process keeps of the library. */
-export interface TestLibrary {
+interface TestLibrary {
   answers: Answers;
   entries: Map<string, Asset>;
   /** The pictures that are stored. */

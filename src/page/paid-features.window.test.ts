@@ -69,11 +69,10 @@ afterEach(() => vi.restoreAllMocks());
 async function asJob({ imageDataURL, delivery }: { imageDataURL: string; delivery: string }): Promise<unknown> {
   const call = { engine: 'topaz302', url: '', limit: 0, body: { imageDataURL }, delivery };
   const answer = (await answers['service:call']?.(call as never)) as Awaited<ReturnType<typeof engine.usual>>;
-  if (!answer.ok) return { ok: false, message: answer.msg, about: { failure: 'broken', billed: answer.msg } };
-  const { status, pictures } = answer.reply;
+  if (!answer.ok) return { ok: false, message: answer.msg, about: { failure: 'broken', worked: 0 } };
+  const { status, pictures, worked = 0 } = answer.reply;
   if (status < 300) return { ok: true, dataURL: pictures[0]?.address, taskId: '1' };
-  const message = errorDetail(answer.reply);
-  return { ok: false, message, about: { status, ...(status >= 500 && { billed: message }) } };
+  return { ok: false, message: errorDetail(answer.reply), about: { status, worked } };
 }
 
 let number = 0;
@@ -251,7 +250,8 @@ const EVENTS: Record<string, { orders: number; skip?(feature: Feature): boolean;
     'a 500 that comes late': {
       orders: 1,
       async play({ run, comes }) {
-        engine.fates = [async () => refusal(500, 'upstream failed')];
+        const { reply } = refusal(500, 'upstream failed: unknown field');
+        engine.fates = [async () => ({ ok: true, reply: { ...reply, worked: 10_000 } })];
         await run();
         await comes(BILLED);
         expect(cards()[0]?.vdError).toMatch(/^.*upstream failed/);

@@ -2,10 +2,12 @@ import { beforeEach, expect, test } from 'vitest';
 import { structureCameraAssignments } from '../canvas/editing/badges/camera-numbers';
 import { duplicateSelection } from '../canvas/editing/copies/duplicate';
 import { setSelection } from '../canvas/editing/selection/selection';
+import { picturesGiven } from '../canvas/graph/given-pictures';
 import { connect, graphStore, newGraphStore, restoreGraphEdges } from '../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../canvas/kinds/groups/collapse';
 import { expandCollapsedCard } from '../canvas/kinds/groups/expand';
 import { isGroupNode } from '../canvas/kinds/groups/group-node';
+import { copySelectedImages, pasteLastCopied } from '../canvas/kinds/image/image-clipboard';
 import { afterMutation, refreshCanvas } from '../canvas/stage/after-mutation';
 import type { CanvasNode } from '../canvas/stage/canvas-node';
 import { clearScene } from '../canvas/stage/clearing';
@@ -27,14 +29,16 @@ import { startPlanting } from '../deliverables/planting/start-planting';
 import { camerasAt, styleInput } from '../generation/cameras';
 import { isCompareNode } from '../generation/comparing/compare-node';
 import { isGeneratorNode } from '../generation/generator/generator-node';
+import { DESIGN_MODE_SPACE } from '../generation/recipes/design-modes';
 import { canContinueMark, continueMarkFromResult } from '../generation/results/continue-mark';
+import { takeInputs } from '../generation/runs/run-inputs';
 import { pictureCount } from '../generation/runs/run-size';
 import { startGeneration } from '../generation/start-generation';
 import { materialReferenceNodes } from '../materials/panel/material-node';
 import { startMaterials } from '../materials/start-materials';
 import { changeDrawing } from '../tools/drawing/drawing';
 import type { DrawOp } from '../tools/drawing/shapes';
-import { areaMaskDataURL } from '../tools/inpainting/area-mask';
+import { takeAreas } from '../tools/inpainting/area-mask';
 import { isMarkNode } from '../tools/marking/cameras';
 import { markDrawing } from '../tools/marking/mark-tool';
 import { startTools } from '../tools/start-tools';
@@ -92,6 +96,17 @@ const SOURCES: Record<string, () => Promise<string>> = {
     // It shows both, and gives none.
     await putNode({ id: '对比', type: 'compare', x: 4000, refId: '照片', genId: '另一张' });
     await merge(['照片', '另一张', '对比']);
+    return selection()[0]?.vdId ?? '';
+  },
+  async 和未用的工具合并() {
+    await tool('inpaint');
+    await merge(['照片', 'inpaint']);
+    return selection()[0]?.vdId ?? '';
+  },
+  async 和文生图合并() {
+    await putNode({ id: '文生图', type: 'generator', textOnly: true, x: -900, params: {} });
+    await putNode({ id: '照片', type: 'variant', results: [await photograph()], cur: 0, source: '文生图' });
+    await merge(['照片', '文生图']);
     return selection()[0]?.vdId ?? '';
   },
   async 生成节点() {
@@ -161,7 +176,7 @@ async function hitsCorner(): Promise<boolean> {
   const source = isToolNode(card) && sourceOf(card);
   if (!source) return false;
   const [picture, mask] = await Promise.all(
-    [await mediaOutputDataURL(source), await areaMaskDataURL(source, [CORNER])].map(loadDataURLImage),
+    [await mediaOutputDataURL(source), await takeAreas(source, [CORNER])()].map(loadDataURLImage),
   );
   const spots = [0.1, 0.2, 0.35, 0.5, 0.65, 0.8, 0.9].flatMap((x) =>
     [0.1, 0.2, 0.35, 0.65, 0.8, 0.9].map((y) => [x, y] as const),
@@ -214,6 +229,77 @@ test('a generator that is merged still refines what it has made, by all that it 
   ]);
 });
 
+test('a result is refined with those of its run, also while they are merged', async () => {
+  await putNode({ id: '生成', type: 'generator', x: -900, params: {} });
+  const other = { y: 900, src: await photograph(240, 160), ...made('生成', 1) };
+  const results = [await image('照片', made('生成')), await image('另一张', other)];
+  for (const to of results) connect({ from: '生成', to, port: 'source', role: 'result' });
+  const branch = await continueMarkFromResult(nodeById('照片') as CanvasNode);
+  const goesBy = () => {
+    if (!branch) return [];
+    const { base, siblingIds } = takeInputs(branch.generator, branch.generator.vdParams, DESIGN_MODE_SPACE);
+    return [base?.generatorId, siblingIds];
+  };
+  expect(goesBy()).toEqual(['生成', ['另一张']]);
+  await merge(results);
+  expect(goesBy()).toEqual(['生成', ['另一张']]);
+});
+
+/** The copies of these nodes, in their order. */
+async function duplicate(ids: readonly string[]): Promise<string[]> {
+  setSelection(ids.flatMap((id) => nodeById(id) ?? []));
+  await duplicateSelection();
+  return selection().map(({ vdId }) => vdId);
+}
+
+const inputsOf = (id = '') => [...graphStore().edges.values()].filter(({ to }) => to === id).map(({ from }) => from);
+
+test('a copied workflow waits for pictures of its own, and takes no old ones beside them', async () => {
+  await SOURCES.生成节点?.();
+  await putNode({ id: 'mark', type: 'tool', toolKind: 'mark', inlineVersion: 2 });
+  await putNode({ id: '下一个', type: 'generator', x: 900, params: {} });
+  connect({ from: '生成', to: 'mark', port: 'image' });
+  connect({ from: 'mark', to: '下一个', port: 'structure' });
+  afterMutation();
+  const camerasOf = (id = '') => camerasAt(nodeById(id) as CanvasNode).nodes.length;
+  expect(camerasOf('下一个')).toBe(2);
+  const [maker, mark, next] = await duplicate(['生成', 'mark', '下一个']);
+  expect([inputsOf(mark), inputsOf(next), camerasOf(next)]).toEqual([[maker], [mark], 0]);
+  // Alone, it goes on with what it is for.
+  const [alone] = await duplicate(['mark']);
+  expect(inputsOf(alone)).toEqual(['照片', '另一张']);
+});
+
+test('a tool that comes out of a copied card works on what it is connected with next', async () => {
+  await tool('inpaint');
+  await image('另一张', { x: -2000 });
+  await putNode({ id: '下一个', type: 'generator', x: 900, params: {} });
+  connect({ from: 'inpaint', to: '下一个', port: 'structure' });
+  await merge(['inpaint', '下一个']);
+  await duplicate(selection().map(({ vdId }) => vdId));
+  const [copy] = selection();
+  if (isGroupNode(copy)) await expandCollapsedCard(copy);
+  const repaint = selection().find(isToolNode);
+  connect({ from: '另一张', to: repaint?.vdId, port: 'image' });
+  expect(repaint && sourceOf(repaint)?.vdId).toBe('另一张');
+});
+
+test('a pasted picture is no newer than what it was copied from', async () => {
+  await tool('inpaint');
+  const ids = ['n1767225600000abcd', 'n1767225700000abcd'];
+  for (const [place, id] of ids.entries()) {
+    await image(id, { x: 900 * place, src: await photograph(240 + place), source: 'inpaint', toolKind: 'inpaint' });
+  }
+  const given = () => picturesGiven(nodeById('inpaint')).map(({ vdId }) => vdId);
+  expect(given()).toEqual(ids.slice(1));
+  for (const id of ids) {
+    setSelection([nodeById(id) as CanvasNode]);
+    await copySelectedImages();
+    await pasteLastCopied();
+  }
+  expect([canvasNodes().length, given()]).toEqual([6, ids.slice(1)]);
+});
+
 const [PHOTO, BOTH, REPAINTED] = [['照片'], ['照片', '另一张'], ['重绘']];
 
 test.each([
@@ -221,6 +307,8 @@ test.each([
   ['转过的照片', PHOTO],
   ['竖图结果', PHOTO],
   ['合并卡', BOTH],
+  ['和未用的工具合并', PHOTO],
+  ['和文生图合并', PHOTO],
   ['生成节点', BOTH],
   ['标记卡', PHOTO],
   ['局部重绘卡', REPAINTED],

@@ -1,9 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { deleteNodes } from '../canvas/editing/history/deletion';
 import { connect } from '../canvas/graph/open-graph';
 import { type ImageNode, isImageNode } from '../canvas/kinds/image/image-node';
 import { afterMutation } from '../canvas/stage/after-mutation';
+import { shownPicture } from '../canvas/stage/media/outputs';
 import { loadImageElement } from '../canvas/stage/media/pictures';
+import { registerNodeKind } from '../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../canvas/stage/node-list';
 import { nodeReferences, setNodeReferences } from '../canvas/stage/node-references';
 import { pictureURL, putNode } from '../canvas/test-nodes';
@@ -28,13 +31,21 @@ import { openRooms, openTestMaterials, putMaterials } from '../materials/test-ma
 import { openTestEngine, refusal } from '../orders/test-engine';
 import { saveConfig } from '../providers/engine-configs';
 import { asDataURL } from '../shell/workers/off-screen';
+import { createToolNode } from '../tools/create-tool';
+import { runLayerSeparation } from '../tools/layers/separate-layers';
+import { MARK_PROMPT_PRESETS } from '../tools/marking/requests';
 import { startMaskedEdits } from '../tools/masked-edit/prepare-masked-edit';
 import { runMaskedEdit } from '../tools/masked-edit/run';
+import { repairPoles } from '../tools/panorama/repair/run-poles';
+import { startPanoramas } from '../tools/panorama/start-panoramas';
+import { toolKind } from '../tools/tool-kind';
 
 const answers = openTestMaterials();
 const engine = openTestEngine(answers);
 startMaskedEdits();
 startPlanting();
+registerNodeKind(toolKind);
+startPanoramas();
 saveConfig('volc', { apiKey: 'any' });
 
 // The engine is spoken to, unless it takes a mask: then each picture comes with what is said of it.
@@ -57,6 +68,8 @@ const SHAPES = {
   参考图: { width: 40, height: 60 },
   标记图: { width: 66, height: 44 },
   外景图: { width: 64, height: 36 },
+  全景图: { width: 400, height: 200 },
+  大图: { width: 600, height: 600 },
 };
 
 type Shown = keyof typeof SHAPES;
@@ -69,6 +82,8 @@ interface Setting {
   hasMaterials?: boolean;
   params?: object;
   record?: object;
+  /** What is to be changed where something is marked. */
+  change?: string;
 }
 
 async function put({
@@ -120,9 +135,9 @@ const RAIN = { name: '冷调柔光', weather: '雨天' };
 const VIEW = { exterior: { ...stored(SHAPES.外景图, '#204080'), linkedLight: {}, analysis: null } };
 
 /** The user marks on a picture what is to change, for a generator. */
-function mark(sourceId: string, generatorId: string): void {
+function mark(sourceId: string, generatorId: string, instruction = '换掉茶几'): void {
   const markedPicture = async () => pictureURL(SHAPES.标记图.width, SHAPES.标记图.height, '#ff0000');
-  const camera = { sourceId, isMarked: true, instruction: '换掉茶几', markedPicture };
+  const camera = { sourceId, isMarked: true, isDrawn: true, instruction, markedPicture };
   connect({ from: putMarks(camera).vdId, to: generatorId, port: 'structure' });
 }
 
@@ -132,7 +147,7 @@ const runMarked =
   async () => {
     const generator = await put(setting);
     await putPhotograph({ id: sourceId, label: sourceId }, '#b08968', SHAPES[sourceId]);
-    mark(sourceId, generator.vdId);
+    mark(sourceId, generator.vdId, setting.change);
     await runGeneratorNode(generator);
   };
 
@@ -228,6 +243,25 @@ const repaint = (model: string) => async () => {
   await runMaskedEdit({ sourceId: '客厅', engineId: 'custom', model, maskDataURL, prompt: '换成圆形茶几' });
 };
 
+/** Has the poles of a panorama repaired. */
+const repair = (model: string) => async () => {
+  const hall = await putPhotograph({ id: '全景图' }, '#b08968', SHAPES.全景图);
+  const address = pictureURL(SHAPES.全景图.width, SHAPES.全景图.height);
+  const panorama = { from: hall, picture: shownPicture(hall), address, size: SHAPES.全景图 };
+  await repairPoles(createToolNode('panorama', hall), panorama, { engineId: 'custom', model, label: '' });
+};
+
+/** Has a picture taken apart into what the user names. */
+async function separate(): Promise<void> {
+  const run = runLayerSeparation(await putPhotograph({ id: '大图' }, '#b08968', SHAPES.大图));
+  await page.getByRole('textbox').fill('沙发、落地灯');
+  await userEvent.keyboard('{Enter}');
+  await run;
+}
+
+const WISH = '沙发换成L形，加一块圆形地毯';
+const [REMOVAL] = MARK_PROMPT_PRESETS.filter(({ id }) => id === 'remove').map(({ prompt }) => prompt);
+
 const ROWS: Record<string, () => Promise<void>> = {
   '空间渲染 · 一张照片': run({ pictures: ['客厅'] }),
   '空间渲染 · 一张照片，补充要求，雨天': run({
@@ -255,6 +289,18 @@ const ROWS: Record<string, () => Promise<void>> = {
   '空间渲染 · 标记过的照片，参考图，材质': runMarked({ style: '参考图', hasMaterials: true }),
   '空间渲染 · 标记过的照片，夜晚的光影': runMarked({ light: NIGHT }),
   '空间渲染 · 标记过的照片，雨天的光影': runMarked({ light: RAIN }),
+  '空间渲染 · 标记过的照片，移除对象，补充要求，夜晚的光影，材质': runMarked({
+    change: REMOVAL,
+    light: NIGHT,
+    hasMaterials: true,
+    params: { constraint: WISH },
+  }),
+  '空间渲染 · 补充要求，参考图：材质与光影，夜晚的光影与它的补充要求': run({
+    pictures: ['客厅'],
+    style: '参考图',
+    light: { ...NIGHT, note: '加两盏落地灯。' },
+    params: { constraint: WISH },
+  }),
   '空间渲染 · 材质': run({ pictures: ['客厅'], hasMaterials: true }),
   '空间渲染 · 材质，参考图：氛围': run({
     pictures: ['客厅'],
@@ -310,6 +356,10 @@ const ROWS: Record<string, () => Promise<void>> = {
     params: { designMode: 'plan', engineId: 'volc', model: 'doubao-seedream-5-0-pro-260628' },
   }),
   '平面表现 · 标记过的平面图': runMarked({ params: { designMode: 'plan' } }, '平面图'),
+  '平面表现 · 标记过的平面图，移除对象，补充要求': runMarked(
+    { change: REMOVAL, params: { designMode: 'plan', planConstraint: WISH } },
+    '平面图',
+  ),
   '平面表现 · 两层，标记过的一层': runMarked({ pictures: ['二层平面图'], params: { designMode: 'plan' } }, '平面图'),
   '平面表现 · 雨天的光影，外景图': run({
     pictures: ['平面图'],
@@ -328,6 +378,10 @@ const ROWS: Record<string, () => Promise<void>> = {
     style: '参考图',
     params: { designMode: 'concept', conceptView: 'interior', referenceMode: 'atmosphere' },
   }),
+  '概念效果图 · 竖幅': run({
+    pictures: ['平面图'],
+    params: { designMode: 'concept', conceptView: 'interior', aspect: '3:4' },
+  }),
   '概念效果图 · 参考图：材质与光影': run({
     pictures: ['平面图'],
     style: '参考图',
@@ -343,6 +397,10 @@ const ROWS: Record<string, () => Promise<void>> = {
   '概念效果图 · 两张来源图': run({ pictures: ['平面图', '二层平面图'], params: { designMode: 'concept' } }),
   '视觉平面 · 只有视觉要求': run({ params: { designMode: 'visual', visualPrompt: '秋季新品海报' } }),
   '视觉平面 · 一个主体': run({ pictures: ['沙发'], params: { designMode: 'visual' } }),
+  '视觉平面 · 一个主体，补充要求': run({
+    pictures: ['沙发'],
+    params: { designMode: 'visual', constraint: '换成绿色' },
+  }),
   '视觉平面 · 两个主体，参考图：材质与光影': run({
     pictures: ['沙发', '台灯'],
     style: '参考图',
@@ -398,6 +456,9 @@ const ROWS: Record<string, () => Promise<void>> = {
   '重绘 · 空间渲染': redraw({ pictures: ['客厅'] }),
   '重绘 · 空间渲染，外景图': redraw({ pictures: ['客厅'], light: VIEW }),
   '重绘 · 空间渲染，同组两张': redraw({ pictures: ['客厅', '餐厅'] }),
+  '重绘 · 空间渲染，同组两张，雨天': redraw({ pictures: ['客厅', '餐厅'], params: { weather: '雨天' } }),
+  '重绘 · 空间渲染，同组两张，雨天的光影': redraw({ pictures: ['客厅', '餐厅'], light: RAIN }),
+  '重绘 · 平面表现，两层中的一层': redraw({ pictures: ['平面图', '二层平面图'], params: { designMode: 'plan' } }),
   '重绘 · 空间渲染，参考图：材质与光影': redraw({ pictures: ['客厅'], style: '参考图' }),
   '重绘 · 空间渲染，同组两张，参考图：氛围': redraw({
     pictures: ['客厅', '餐厅'],
@@ -437,6 +498,9 @@ const ROWS: Record<string, () => Promise<void>> = {
   '配方 · 空间参考，材质': byRecipe({}, '参考图', true),
   局部重绘: repaint('nano-banana-pro'),
   '局部重绘 · GPT Image': repaint('gpt-image-1'),
+  全景修复: repair('nano-banana-pro'),
+  '全景修复 · GPT Image': repair('gpt-image-1'),
+  图像分层: separate,
   '软装植入 · 落位框': plant([{ box: [...SOFA_BOX] }]),
   '软装植入 · 落位框，6 件，位置': plant([
     { category: '餐椅', name: '藤编餐椅', qty: 6, note: '围着餐桌', box: [...SOFA_BOX] },
@@ -498,19 +562,19 @@ async function written({ body = {}, form }: ServiceCall): Promise<string> {
   const messages = body.messages as Array<{ content: Part[] }> | undefined;
   const plain = () => [{ text: String(body.prompt) }, ...listed(body.image)];
   const [prompt, ...parts] = form ? spoken(form) : (messages?.[0]?.content ?? plain());
+  const large = prompt?.text?.includes('极点') ? '全景图的上下极点' : '材质参考板';
   const lines: string[] = [];
   let caption = '';
   for (const { text, image_url: picture } of parts) {
-    if (picture) lines.push(`${lines.length + 1}. **${await shownBy(picture.url)}** ${caption}`.trim());
+    if (picture) lines.push(`${lines.length + 1}. **${await shownBy(picture.url, large)}** ${caption}`.trim());
     caption = text ?? '';
   }
   const words = prompt?.text?.split('\n').map((line) => `> ${line}`) ?? [];
   return [lines.join('\n') || '没有图片', words.join('\n>\n')].join('\n\n');
 }
 
-async function shownBy(url: string): Promise<string> {
+async function shownBy(url: string, large: string): Promise<string> {
   const { naturalWidth: across, naturalHeight: down } = await loadImageElement(url);
   const shape = Object.entries(SHAPES).find(([, { width, height }]) => width === across && height === down);
-  if (across > 300) return '材质参考板';
-  return shape?.[0] ?? `结果 ${across}×${down}`;
+  return shape?.[0] ?? (across > 300 ? large : `结果 ${across}×${down}`);
 }

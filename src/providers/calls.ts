@@ -48,8 +48,10 @@ function streamedBody(text: string): unknown {
 export function errorDetail({ status, text }: Pick<ServiceReply, 'status' | 'text'>): string {
   const body = bodyOf(text);
   const said = saidIn(body);
-  if (said || !isWebPage(text)) return contentCodeIn(body) + (said || text);
-  return status >= 500 ? '服务暂时不可用，请稍后再试' : '对方返回的是网页，不是接口数据，请检查接口地址';
+  if (said || !isWebPage(text)) return tellingCodeIn(body) + (said || text);
+  const [, title = ''] = /<title>\s*([^<]*[^<\s])/i.exec(text) ?? [];
+  const page = status >= 500 ? '服务暂时不可用，请稍后再试' : '对方返回的是网页，不是接口数据';
+  return page + (title && `（${title}）`);
 }
 
 /** Whether a body tells of a failure, also where its status tells of success. Some services have only words for it. */
@@ -59,18 +61,30 @@ export function isRefusal(body: unknown): boolean {
   return !!body.error || (isEmpty && refusalOf(200, saidIn(body)) !== 'service');
 }
 
-/** Some services name only in a code that they refuse what a picture shows, and why. */
-function contentCodeIn(body: unknown): string {
+/** Some services name only in a code that they refuse what a picture shows, and why; or that a limit of the user's own is reached. */
+function tellingCodeIn(body: unknown): string {
   const { code } = asRecord(asRecord([body].flat()[0]).error);
-  return typeof code === 'string' && /sensitive|copyright|privacy|moderation/i.test(code) ? `${code} · ` : '';
+  const isTelling = typeof code === 'string' && /sensitive|copyright|privacy|moderation|SetLimit/i.test(code);
+  return isTelling ? `${code} · ` : '';
 }
 
-function saidIn(body: unknown): string {
-  // Some put their refusal into a list.
-  const [first] = [body].flat();
-  const { error, message, msg } = asRecord(first);
-  const said = [isRecord(error) ? error.message : error, message, msg];
-  return said.find((words): words is string => typeof words === 'string' && words !== '') ?? '';
+/** What a body says beside what was asked for, or in its place; empty when that is nothing. */
+export function saidIn(body: unknown): string {
+  const { data, choices, error, errors, message, msg, error_msg, detail } = asRecord(firstOf(body));
+  const inside = [data, choices].map((part) => asRecord(firstOf(part)).error);
+  const said = [error, errors, message, msg, error_msg, detail, ...inside].map(wordsOf).find(Boolean) ?? '';
+  return /^(ok|success)$/i.test(said) ? '' : said;
+}
+
+/** Some put what they say into a list. */
+function firstOf(value: unknown): unknown {
+  return [value].flat()[0];
+}
+
+function wordsOf(value: unknown): string {
+  const first = firstOf(value);
+  const { message, msg } = asRecord(first);
+  return [first, message, msg].find((words): words is string => typeof words === 'string' && words !== '') ?? '';
 }
 
 /** Also servers that know nothing of the API answer, with a page for people. */

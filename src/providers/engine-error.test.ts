@@ -8,6 +8,8 @@ test.each<[status: number, detail: string, about: EngineFailure]>([
   [401, '该令牌额度已用尽', 'credit'],
   [429, 'You exceeded your current quota, please check your plan and billing details.', 'credit'],
   [429, 'Rate limit reached for requests', 'busy'],
+  [429, 'Limit 5 images per minute. To raise it, add a payment method in your billing settings', 'busy'],
+  [429, 'SetLimitExceeded · Your account has reached the set inference limit', 'credit'],
   [429, 'Quota exceeded for the parameter of this model, which is not supported now', 'busy'],
   [400, 'The size is too small (request id: 20260429140131)', 'service'],
   [503, '当前分组 default 下对于模型 gpt-image-1 无可用渠道', 'model'],

@@ -1,4 +1,4 @@
-import type { ServiceFailure } from '../contract/services';
+import { type ServiceFailure, SOONEST_WORK, TOO_MANY } from '../contract/services';
 
 /**
  * Why an engine has not done what it was asked:
@@ -50,7 +50,7 @@ export function cancelled(): DOMException {
 
 /** What services say of a refusal, whatever its status, and what it is about. The first that fits counts. */
 const WORDS: Array<[RegExp, EngineFailure]> = [
-  [/insufficient(?!.(permission|scope|privilege))|balance\b|billing|credits?\b|overdue|arrear/i, 'credit'],
+  [/insufficient(?!.(permission|scope|privilege))|balance\b|billing|credits?\b|overdue|arrear|SetLimit/i, 'credit'],
   [/quota is not enough|余额|额度|欠费|充值/i, 'credit'],
   [/moderation|safety|sensitive|content.?(policy|filter)|prohibited|nsfw|审核|敏感|违规|内容安全/i, 'refused'],
   [/\b(region|territory|location)\b.{0,20}\bnot (supported|available)|in your (country|region)/i, 'region'],
@@ -70,6 +70,9 @@ const WORDS: Array<[RegExp, EngineFailure]> = [
   [/(未知|不支持|不识别).{0,8}(参数|字段|接口)|(参数|字段|接口).{0,20}(不支持|不存在|未知)/, 'unfit'],
 ];
 
+/** A limit that is soon over. */
+const PASSES = /rate.?limit|per.?(minute|second)|\b[rt]pm\b|(retry|try again) (in|after)/i;
+
 const STATUSES = new Map<number, EngineFailure>([
   [401, 'key'],
   [402, 'credit'],
@@ -85,8 +88,8 @@ const STATUSES = new Map<number, EngineFailure>([
 /** What a refusal is about, by its status and what the service says of it. */
 export function refusalOf(status: number, detail: string): EngineFailure {
   const [, told] = WORDS.find(([words]) => words.test(detail)) ?? [];
-  // Services word it in many ways, and name the model or the field that has its limit. An empty account is none of them.
-  if (status === 429 && told !== 'credit') return 'busy';
+  // Services word it in many ways, and name the model, the field or the price that has its limit. An empty account is none of them.
+  if (status === TOO_MANY && (told !== 'credit' || PASSES.test(detail))) return 'busy';
   return told ?? STATUSES.get(status) ?? 'service';
 }
 
@@ -102,15 +105,30 @@ const BEFORE_WORK: EngineFailure[] = [
   'unfit',
 ];
 
-/** A service that refuses a request sooner has not begun to draw. */
-const SOONEST_PICTURE = 3000;
+/** What a service answers to an order in place of what was ordered. */
+interface Refused {
+  /** Its status; 0 for a job that has failed at its end. */
+  status: number;
+  /** So many milliseconds it had worked on the order. */
+  worked: number;
+  message: string;
+}
 
-/** Whether a service that has failed so, with this status and after so many milliseconds of work, may have made a picture. */
-export function mayHaveDrawn(failure: EngineFailure, status: number, milliseconds: number): boolean {
-  if (BEFORE_WORK.includes(failure)) return false;
-  if (failure === 'busy') return status !== 429 && milliseconds >= SOONEST_PICTURE;
-  const isRefusal = failure === 'refused' || (status >= 400 && status < 500 && status !== 408);
-  return !isRefusal || milliseconds >= SOONEST_PICTURE;
+/**
+ * Ends an order. After some seconds, work may have been done and charged for, whatever the answer says: relays call a picture
+ * that they could not read an unknown address, or a wrong field. Too many requests are told before any work, however late.
+ */
+export function refused(failure: EngineFailure, { status, worked, message }: Refused): EngineError {
+  if (status === TOO_MANY || (worked <= SOONEST_WORK && isReadable(failure, status))) {
+    return new EngineError(failure, message);
+  }
+  return new EngineError(BEFORE_WORK.includes(failure) ? 'service' : failure, message, true);
+}
+
+/** Whether a service has said that it does not do it. A broken server or connection says nothing of the order. */
+function isReadable(failure: EngineFailure, status: number): boolean {
+  if (BEFORE_WORK.includes(failure) || failure === 'busy' || failure === 'refused') return true;
+  return failure === 'service' && status < 500;
 }
 
 /** What the user is told of a call that may have been charged for. */

@@ -1,4 +1,5 @@
 import { registerNodeKind } from '../canvas/stage/node-kinds';
+import { openHdUpscale } from '../generation/upscaling/upscale-dialog';
 import { startAsking } from './asking/start-asking';
 import { startStrokes } from './drawing/strokes';
 import { enlargingTool } from './enlarging/enlarging-tool';
@@ -8,7 +9,7 @@ import { startMarking } from './marking/start-marking';
 import { offerTools } from './offer-tools';
 import { startPanoramas } from './panorama/start-panoramas';
 import { toolKind } from './tool-kind';
-import { registerTool } from './tools';
+import { registerTool, registerToolEditor } from './tools';
 import { publishTools } from './window-objects';
 
 /** Lets the user do something to pictures on the canvas: mark them, repaint parts, look around in panoramas. */
@@ -21,6 +22,8 @@ export function startTools(): void {
   startAsking();
   registerTool(enlargingTool);
   startLayers();
+  // Of earlier versions' cards.
+  registerToolEditor('seedvr', (_, source) => openHdUpscale([source]));
   offerTools();
   publishTools();
 }

@@ -2,15 +2,18 @@ import { KIND_TRAITS } from '../canvas/cards/kind-traits';
 import { isLegible } from '../canvas/cards/paint-pieces';
 import { storedUnlessChanged } from '../canvas/cards/stored-record';
 import { tryConnect } from '../canvas/editing/connecting/pairs';
+import { edgesInto } from '../canvas/graph/connected';
 import { connectMerged } from '../canvas/graph/edge-changes';
-import { newestResults } from '../canvas/graph/results';
+import { madeAt, makerOf, newestResults } from '../canvas/graph/results';
 import { pictureName } from '../canvas/kinds/image/image-node';
 import { FED_WITH_PICTURES } from '../canvas/kinds/image/import/feed-pictures';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
 import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
-import { plainNode } from '../canvas/stage/merged-nodes';
+import { plainNode, presentNode } from '../canvas/stage/merged-nodes';
 import type { NodeKind } from '../canvas/stage/node-kinds';
 import { nodeById } from '../canvas/stage/node-list';
-import { refuse } from '../canvas/stage/node-work/work-outcome';
+import type { StepWishes } from '../canvas/stage/node-steps';
+import { newCount, outcomeOf, refuse } from '../canvas/stage/node-work/work-outcome';
 import { PORT } from '../canvas/stage/port-types';
 import { redrawAround } from '../canvas/stage/scene/redrawing-nodes';
 import { cardPictures } from '../canvas/stage/textures/card-pictures';
@@ -32,6 +35,7 @@ export const toolKind: NodeKind<ToolNode> = {
   remapIds: (record, newId) => ({
     ...record,
     source: newId(record.source),
+    drawnOn: newId(record.drawnOn),
     refinementParentResultId: newId(record.refinementParentResultId),
     ...toolOf(String(record.toolKind))?.remapIds?.(record, newId),
   }),
@@ -62,8 +66,12 @@ export const toolKind: NodeKind<ToolNode> = {
     inputAdded: (card, edge) => toolOf(card)?.inputAdded?.(card, edge),
     inputRemoved: (card, edge) => toolOf(card)?.inputRemoved?.(card, edge),
     cameras: (card) => toolOf(card)?.cameras?.(card),
-    copied(card) {
+    copied(card, newId) {
+      const along = new Set(edgesInto(card).map(({ from }) => from));
       for (const id of toolOf(card)?.cameras?.(card) ?? [card.vdSourceId]) {
+        const picture = presentNode(id);
+        // Who has made it was copied along, and gives pictures of its own.
+        if (picture && along.has(String(newId(makerOf(picture))))) continue;
         const source = nodeById(id);
         if (source) tryConnect(source, card);
         else if (id) connectMerged({ from: id, to: card.vdId, port: 'image', role: 'flow' });
@@ -83,10 +91,18 @@ export const toolKind: NodeKind<ToolNode> = {
   },
   work: {
     engine: (card) => toolOf(card)?.engine?.(card) ?? '',
-    step: async (card) => toolOf(card)?.step?.(card) ?? refuse(BY_HAND),
-    ahead(card) {
+    async step(card, wishes) {
+      const made = madeBefore(card, wishes).map(({ vdId }) => vdId);
+      if (made.length) return outcomeOf({ ...newCount(), made }, '结果已在画布上');
+      return toolOf(card)?.step?.(card, wishes) ?? refuse(BY_HAND);
+    },
+    ahead(card, wishes) {
       const tool = toolOf(card);
-      return { label: card.vdToolLabel || '图像工具', awaits: tool?.awaits?.(card) ?? (tool?.step ? '' : BY_HAND) };
+      return {
+        label: card.vdToolLabel || '图像工具',
+        awaits: tool?.awaits?.(card) ?? (tool?.step ? '' : BY_HAND),
+        pictures: madeBefore(card, wishes).length ? 0 : tool?.makes,
+      };
     },
     keepWords(card, words) {
       redrawAround([card], () => {
@@ -95,3 +111,9 @@ export const toolKind: NodeKind<ToolNode> = {
     },
   },
 };
+
+/** What a tool has made of the picture that it has now, for whoever goes on with a workflow. */
+function madeBefore(card: ToolNode, wishes?: StepWishes): CanvasNode[] {
+  const source = wishes?.goesOn && toolOf(card)?.makes ? sourceOf(card) : null;
+  return source ? newestResults(card).filter((result) => madeAt(result) >= madeAt(source)) : [];
+}

@@ -11,6 +11,8 @@ export interface ToolFields {
   vdLabel: string;
   /** The picture that the tool works on; of several, the one that is seen on the card. */
   vdSourceId: string;
+  /** Of several pictures that come from there, the one on which the user has drawn. */
+  vdDrawnOnId: string;
   /** The result that the user refines with it, and in which round. */
   vdRefinementParentResultId: string;
   vdRefinementStableRound: number;

@@ -1,18 +1,29 @@
+import { sourcesAt } from '../canvas/graph/connected';
 import { camerasGiven, picturesGiven } from '../canvas/graph/given-pictures';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
 import { presentNode } from '../canvas/stage/merged-nodes';
-import type { ToolFields } from './tool-node';
+import type { ToolFields, ToolNode } from './tool-node';
 import { toolOf } from './tools';
 
-/** The node whose picture the card shows, which can be merged into a card; undefined while there is none. */
-export function sourceOf({ vdSourceId, vdToolKind }: Pick<ToolFields, 'vdSourceId' | 'vdToolKind'>) {
-  const [given] = picturesGiven(presentNode(vdSourceId));
-  if (!given || !toolOf(vdToolKind)?.withoutMarks) return given;
-  const cameras = camerasGiven(given);
-  return (cameras.find(({ picture }) => picture.vdId === given.vdSourceId) ?? cameras[0])?.picture;
+/**
+ * The node whose picture the card shows, which can be merged into a card; undefined while there is none. Of several, it is the
+ * one on which the user has drawn: others come before it while a generator works.
+ */
+export function sourceOf({ vdSourceId, vdToolKind, vdDrawnOnId }: ToolFields): CanvasNode | undefined {
+  const given = picturesGiven(presentNode(vdSourceId));
+  const pictures = toolOf(vdToolKind)?.withoutMarks ? given.flatMap(beneathMarks) : given;
+  return pictures.find(({ vdId }) => vdId === vdDrawnOnId) ?? pictures[0];
+}
+
+/** The one that is seen there comes first. */
+function beneathMarks(given: CanvasNode): CanvasNode[] {
+  const pictures = camerasGiven(given).map(({ picture }) => picture);
+  const isSeen = ({ vdId }: CanvasNode) => vdId === given.vdSourceId;
+  return [...pictures.filter(isSeen), ...pictures.filter((picture) => !isSeen(picture))];
 }
 
 /** What the user is told while the node that the card is connected to has no picture yet; empty without such a node. */
-export function saidOfSource(card: Pick<ToolFields, 'vdSourceId' | 'vdToolKind'>): string {
-  const from = sourceOf(card) ? undefined : presentNode(card.vdSourceId);
+export function saidOfSource(card: ToolNode): string {
+  const from = sourceOf(card) ? undefined : (presentNode(card.vdSourceId) ?? sourcesAt(card, 'image')[0]);
   return from ? `「${from.vdLabel || '来源节点'}」还没有结果，请先生成` : '';
 }

@@ -3,6 +3,7 @@ import type { CanvasNode } from '../canvas/stage/canvas-node';
 import type { LostInput } from '../canvas/stage/node-in-graph';
 import type { NodeDescription } from '../canvas/stage/node-looks';
 import type { MadePicture } from '../canvas/stage/node-pictures';
+import type { StepWishes } from '../canvas/stage/node-steps';
 import type { WorkOutcome } from '../canvas/stage/node-work/work-outcome';
 import type { PicturePlace } from '../canvas/stage/textures/card-pictures';
 import type { Point } from '../canvas/stage/view/view';
@@ -90,7 +91,9 @@ export interface Tool<Own extends object = object> {
   /** What the user has to do before the tool's step can be carried out; empty when that is done. */
   awaits?(card: ToolNode<Own>): string;
   /** Does what the tool is there for, as a step of a workflow. Without it, that takes the user. */
-  step?(card: ToolNode<Own>): Promise<WorkOutcome>;
+  step?(card: ToolNode<Own>, wishes?: StepWishes): Promise<WorkOutcome>;
+  /** How many pictures that step makes. Whoever goes on with a workflow has them made once. */
+  makes?: number;
 }
 
 /** What most tools wait for that cannot be carried out without the user. */

@@ -79,9 +79,10 @@ export async function runApplication({
   const ended = once(main, 'close').then(([code]) => code as number | null);
   const errors: string[] = [];
   const log = followLog(main, errors);
-  const { page, browser } = await reachPage(main, log, errors).catch((failure) => {
+  const { page, browser } = await reachPage(main, errors).catch((failure) => {
     main.kill('SIGKILL');
-    throw failure;
+    // What the application has said tells more than that its page has gone.
+    throw new Error([failure, ...log].join('\n'), { cause: failure });
   });
   const processes = { main: main.pid ?? 0, browser };
 
@@ -151,19 +152,15 @@ function followLog(main: ChildProcess, errors: string[]): string[] {
   return log;
 }
 
-async function reachPage(
-  main: ChildProcess,
-  log: string[],
-  errors: string[],
-): Promise<{ page: Page; browser: number }> {
-  const browser = await chromium.connectOverCDP(await debuggingAddress(main, log), { timeout: START_LIMIT });
+async function reachPage(main: ChildProcess, errors: string[]): Promise<{ page: Page; browser: number }> {
+  const browser = await chromium.connectOverCDP(await debuggingAddress(main), { timeout: START_LIMIT });
   return { page: await onlyPage(browser, errors), browser: await processOf(browser) };
 }
 
 /** Where the application's browser can be reached, which it says once it runs. */
-function debuggingAddress(main: ChildProcess, log: string[]): Promise<string> {
+function debuggingAddress(main: ChildProcess): Promise<string> {
   return new Promise((resolve, reject) => {
-    const fail = (reason: string) => reject(new Error(`${reason}\n${log.join('\n')}`));
+    const fail = (reason: string) => reject(new Error(reason));
     const late = setTimeout(() => fail('the application has not opened its window'), START_LIMIT);
     main.once('exit', (code) => fail(`the application ended with ${code} before it opened its window`));
     createInterface({ input: main.stderr ?? process.stdin }).on('line', (line) => {

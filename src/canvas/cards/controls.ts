@@ -3,8 +3,9 @@ import { guarded } from '../../shell/guarded';
 import type { CanvasNode } from '../stage/canvas-node';
 import { claimPress, suppressNextStageClick } from '../stage/input/input';
 import { nodeFromTarget } from '../stage/node-kinds';
+import { canvasNodes } from '../stage/node-list';
 import { stage, wrap } from '../stage/stage';
-import { contains } from '../stage/view/boxes';
+import { type Box, boxBetween, contains, fastVisualNodeRect, rectIntersects } from '../stage/view/boxes';
 import { clientToWorld, type Point } from '../stage/view/view';
 import { faceOf } from './card';
 import { isLegible } from './paint-pieces';
@@ -24,6 +25,20 @@ export function startCardControls(): void {
     const control = controlAt(nodeFromTarget(target), clientToWorld(evt.clientX, evt.clientY));
     wrap().classList.toggle('over-control', !!control);
   });
+}
+
+/** Whether something to be pressed stands on a card in this part of the world. */
+export function isControlIn(area: Box): boolean {
+  const isThere = (node: CanvasNode) => {
+    const [from, to] = [area, { x: area.x + area.width, y: area.y + area.height }].map((corner) =>
+      node.getTransform().copy().invert().point(corner),
+    ) as [Point, Point];
+    return faceOf(node).some((piece) => piece.press && rectIntersects(piece, boxBetween(from, to)));
+  };
+  return canvasNodes().some(
+    (node) =>
+      rectIntersects(fastVisualNodeRect(node), area) && isLegible(Math.abs(node.getAbsoluteScale().x)) && isThere(node),
+  );
 }
 
 function controlAt(node: CanvasNode | null, world: Point): Piece | undefined {

@@ -6,10 +6,11 @@ import { nodeKind } from '../stage/node-kinds';
 import { nodeById, nodeIndex } from '../stage/node-list';
 import { picturesGiven } from './given-pictures';
 
-/** Tells a node that a new edge ends at it. */
-export function inputAdded(target: CanvasNode, edge: Readonly<EdgeRecord>, isAsked: boolean): void {
+/** Tells a node that a new edge ends at it, perhaps as the only one at that input. */
+export function inputAdded(target: CanvasNode, edge: Readonly<EdgeRecord>, isAsked: boolean, isOnly: boolean): void {
   const kind = nodeKind(target.vdType)?.graph;
-  const hasSource = !!presentNode(target.vdSourceId);
+  // What comes out of a card can name a picture that it is not connected with any more.
+  const hasSource = !isOnly && !!presentNode(target.vdSourceId);
   if (kind?.sourcePort === edge.port && !hasSource) target.vdSourceId = edge.from;
   kind?.inputAdded?.(target, edge, isAsked);
 }

@@ -61,7 +61,8 @@ export function connect(wanted: Partial<EdgeRecord>, isAsked = true): Readonly<E
   syncGraphStoreNodes();
   const edge = store.edges.get(store.addEdge(wanted) ?? '');
   if (!edge) return null;
-  ask(edge, (target) => inputAdded(target, edge, isAsked));
+  const isOnly = store.inputCount(edge.to, edge.port) === 1;
+  ask(edge, (target) => inputAdded(target, edge, isAsked, isOnly));
   tellEnds([edge]);
   return edge;
 }

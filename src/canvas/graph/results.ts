@@ -21,8 +21,11 @@ export function newestResults(maker: CanvasNode): CanvasNode[] {
     (newest, node) => (newest && madeAt(newest) > madeAt(node) ? newest : node),
     undefined,
   );
-  const run = latest && runOf(latest);
-  return oncePerPicture(results.filter((node) => node === latest || (run && run === runOf(node))).sort(byCamera));
+  const [run, source] = latest ? [runOf(latest), mediaNodeSource(latest)] : ['', ''];
+  // A copy is as old as its original, which counts.
+  const isNewest = (node: CanvasNode) =>
+    node === latest || (run && run === runOf(node)) || (source && source === mediaNodeSource(node));
+  return oncePerPicture(results.filter(isNewest).sort(byCamera));
 }
 
 /** Without copies, which show the same once more. */
@@ -43,7 +46,8 @@ function byCamera(...nodes: [one: CanvasNode, other: CanvasNode]): number {
   return apart('cameraIndex') || apart('variantIndex');
 }
 
-function makerOf(result: CanvasNode): string | undefined {
+/** The id of the generator or tool that has made a picture, or of the node that it was made from. */
+export function makerOf(result: CanvasNode): string | undefined {
   const { edges, incoming } = graphStore();
   const noted = asText(making(result).generatorId);
   if (noted) return noted;
@@ -53,7 +57,7 @@ function makerOf(result: CanvasNode): string | undefined {
 }
 
 /** In milliseconds since 1970; 0 where that is not known. */
-function madeAt(result: CanvasNode): number {
+export function madeAt(result: CanvasNode): number {
   // The id of a picture begins with the time; what follows can be a digit, too.
   return Date.parse(asText(making(result).createdAt)) || Number(/^n(\d{13})/.exec(result.vdId)?.[1] ?? 0);
 }

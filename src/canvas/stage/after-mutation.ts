@@ -6,9 +6,9 @@ import { say } from './say';
 /** What follows every persistent change, in this order. */
 const STEPS = [
   'index',
-  'pictures',
   'graph',
   'labels',
+  'pictures',
   'badges',
   'list',
   'save',

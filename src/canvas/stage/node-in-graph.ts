@@ -43,6 +43,11 @@ export interface NodeInGraph<Live extends CanvasNode> {
    * the user has not asked for.
    */
   inputAdded?(node: Live, edge: Readonly<EdgeRecord>, isAsked: boolean): void;
+  /**
+   * The user draws an edge that is there already. Answers how the node gets again what that brought, where the user has taken
+   * it out since: as an undo step of its own.
+   */
+  inputAgain?(node: Live, from: CanvasNode): (() => void) | undefined;
   /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
   inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
   /** The edges in whose place this one is seen: the node stands for others, which are not on the canvas now. */
@@ -51,8 +56,11 @@ export interface NodeInGraph<Live extends CanvasNode> {
   gives?(node: Live): readonly CanvasNode[];
   /** The nodes whose pictures it hands on as cameras, by their ids. It is a camera by itself unless told otherwise. */
   cameras?(node: Live): readonly string[] | undefined;
-  /** The node is a copy, and has the inputs that were copied along. It can have others connected, too. */
-  copied?(node: Live): void;
+  /**
+   * The node is a copy, and has the inputs that were copied along: `newId` answers the id of a node's copy. It can have others
+   * connected, too.
+   */
+  copied?(node: Live, newId: (id: unknown) => unknown): void;
   /** The nodes that it was made of, beside the one that its `vdSourceId` names. */
   sources?(node: Live): readonly string[];
   /** The lines that say what it was made from, where its edges do not. */

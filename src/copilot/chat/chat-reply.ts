@@ -4,6 +4,7 @@ import { request } from '../../desktop/seam';
 import { askFor, registerWords, type WordsPlace } from '../../orders/answers-in-words';
 import { type ChatPart, chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
+import { lasting } from '../../shell/lasting-work';
 import { joined, placeNumber } from '../../shell/texts';
 import { type CopilotAttachment, contextPictures } from '../context/image-context';
 import { currentSession, putAnswer, type Session } from '../conversation/sessions';
@@ -71,7 +72,7 @@ export async function reply(session: Session, say: (words: string) => void): Pro
     cost: { engineId, model, what: JOB },
   };
   let id = '';
-  const words = await askFor<string>(scope, place, (delivery) => {
+  const asking = askFor<string>(scope, place, (delivery) => {
     id = delivery;
     return chat(engineId, {
       model,
@@ -88,6 +89,7 @@ export async function reply(session: Session, say: (words: string) => void): Pro
       ],
     });
   });
+  const words = await lasting({ scope: null, running: 1, job: JOB }, asking);
   putAnswer(session, words, conversation, askedAt);
   // It is kept with its conversation, which no save of the canvas has to take along.
   await request('delivery:stored', id).catch((failure) => console.warn('[copilot] an answer is still kept', failure));

@@ -24,9 +24,17 @@ export interface Session {
   thread: ThreadEntry[];
   /** A plan is being put on the canvas, or carried out. */
   isBusy: boolean;
-  /** What was said last is a model's answer. */
-  isTalk: boolean;
+  /** What `好的` or `继续` would be said to now. */
+  last: LastSaid;
+  /** The last order, while it lacks something that the user was asked for; empty otherwise. */
+  unanswered: string;
 }
+
+/**
+ * What was said last to the user: a plan was shown, or how one goes on that is `held`, a model has answered, or could not
+ * (`trouble`), or there were only words.
+ */
+type LastSaid = 'plan' | 'held' | 'answer' | 'trouble' | 'words';
 
 const sessions = new Map<ProjectScope, Session>();
 const followers = followersOf('the conversations');
@@ -44,7 +52,8 @@ export function currentSession(): Session | null {
     conversation: newConversation(scope),
     thread: [],
     isBusy: false,
-    isTalk: false,
+    last: 'words' as const,
+    unanswered: '',
   };
   sessions.set(scope, session);
   return session;
@@ -53,7 +62,7 @@ export function currentSession(): Session | null {
 /** Adds something that is seen, and is not stored. */
 export function showEntry(session: Session, entry: ThreadEntry): void {
   session.thread = [...session.thread, entry];
-  if (entry.kind !== 'message' || entry.role === 'assistant') session.isTalk = false;
+  if (entry.kind !== 'message' || entry.role === 'assistant') session.last = entry.kind === 'plan' ? 'plan' : 'words';
   followers.tell();
 }
 
@@ -115,7 +124,8 @@ export function record(conversation: CopilotConversation, role: ConversationMess
 export function startNewConversation(session: Session): void {
   session.conversation = newConversation(session.scope);
   session.thread = [];
-  session.isTalk = false;
+  session.last = 'words';
+  session.unanswered = '';
   followers.tell();
 }
 
@@ -124,7 +134,8 @@ export function loadConversation(session: Session, stored: CopilotConversation):
   if (isShown(session, stored)) return;
   for (const entry of session.thread) if (entry.kind === 'plan') releaseContext(entry.work);
   session.conversation = clonePlain(stored);
-  session.isTalk = false;
+  session.last = 'words';
+  session.unanswered = '';
   session.thread = stored.messages.map(({ role, text }) => ({ kind: 'message', role, text }));
   followers.tell();
 }

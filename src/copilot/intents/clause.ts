@@ -35,8 +35,12 @@ export interface Clause {
   /** What it speaks of having done. */
   task: Task | null;
   mood: Mood;
+  /** The rule by which it is read so. */
+  because: string;
   meant: Places;
   out: Places;
+  /** `厨房可以了`: those are done where the rest is ordered, and otherwise they may be meant. */
+  fine: Places;
   /** How many pictures are said to be there, or wanted; 0 when that is not said, and -1 when it is left open. */
   count: number;
   wanted: number;
@@ -80,18 +84,33 @@ export function wordsOf(text: string, rooms: readonly string[] = []): Word[] {
   return words;
 }
 
-/** The words that order something. */
-const TASKS: readonly (readonly [Task, RegExp])[] = [
-  ['mark', /圈/],
-  ['soft', /[提做要][再成]*单|单[再全]*[提做]|提[^渲放排册]*软单?|软单?[全再]*提|[做要][^渲放提排册生]*软单?|^软单?$/],
-  ['layout', /排|[做要成提][^渲放生]*册|[做成][^渲放]*的册|册[再全]*做/],
-  ['upscale', /放/],
-  [
-    'render',
-    /渲|[做要][再号这选全各余房数貌的成做要]*[图貌数]|再做[号这]|成[的数]*[图貌]|换[再的数]*[貌数]|[号房这]+[的图全再]*跑|跑[号房这数](?!流)|图[全再]*跑做|[号房这]图?再做/,
-  ],
-  ['run', /跑.*[流选]|流.*跑|跑/],
-];
+/** The words that order something, by an example of each. */
+const ORDERS: Record<Task, Record<string, string>> = {
+  mark: { 圈出沙发: '圈' },
+  soft: {
+    提取清单: '[提做要][再成]*单|单[再全]*[提做]',
+    提取软装: '提[^渲放排册]*软单?|软单?[全再]*提',
+    做选品: '[做要][^渲放提排册生]*软单?',
+    软装清单: '^软单?$',
+  },
+  layout: { 排版: '排', 做成方案册: '[做要成提][^渲放生]*册|[做成][^渲放]*的册', 册子重新做: '册[再全]*做' },
+  upscale: { 放大: '放' },
+  render: {
+    渲染: '渲',
+    来两张: '[做要][再号这选全各余房数貌的成做要]*[图貌数]',
+    再来第二张: '再做[号这]',
+    改成夜景: '成[的数]*[图貌]|换[再的数]*[貌数]',
+    主卧再跑一遍: '[号房这]+[的图全再]*跑|跑[号房这数](?!流)',
+    图都跑出来: '图[全再]*跑做',
+    主卧图出一下: '[号房这]图?再做',
+  },
+  run: { 运行工作流: '跑.*[流选]|流.*跑', 运行: '跑' },
+};
+
+/** Where several are ordered, the first one here counts. */
+const TASKS = (Object.entries(ORDERS) as [Task, Record<string, string>][]).map(
+  ([task, orders]) => [task, new RegExp(Object.values(orders).join('|'))] as const,
+);
 
 /** What is ordered, by which words, and what stands before and after them. */
 interface Order {
@@ -109,9 +128,26 @@ export function taskIn(signs: string): Order | null {
   return null;
 }
 
+/** A part of a sentence, as the rules below see it: its signs, its text, and what it would order. */
+interface Said {
+  signs: string;
+  text: string;
+  isAsked: boolean;
+  order: Order | null;
+}
+
+/** Why something is so, and whether it holds for what is said. The names are for whoever looks for a misread sentence. */
+type Rules<Of> = readonly (readonly [name: string, holds: (said: Of) => boolean])[];
+
+type Ordering = Said & Order;
+
+function ruleFor<Of>(rules: Rules<Of>, said: Of): string {
+  return rules.find(([, holds]) => holds(said))?.[0] ?? '';
+}
+
 /** A question that asks for something to be done. */
 const POLITE =
-  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|先|再|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
+  /(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦|先|再|只(?!能)|换|改|变|[做弄渲]染?成|[出来](?!几))|(?:好|可以|行)(?:吗|么|不好|不行)$/;
 const MAYBE = /吗$|么$|嘛$|行不行|好不好|可不可以|能不能|可否|能否/;
 /** Words that ask for something, and not only name it. */
 const ASKING = /把|将|用|帮|请|麻烦|给我|替我|可以|能|就|吧|必须|该/;
@@ -122,133 +158,166 @@ const NAMED = new RegExp(
   `(?:渲染|出图|排版|放大|软装)(?:${SIDES}|[和与、])|[张图]的${SIDES}|就是(?:渲染|出图|放大|排版)|[把将](?:渲染?(?!染?图)|放大|排版)`,
 );
 
-function moodOf(signs: string, text: string, isQuestion: boolean): Mood {
-  const isAsked = isQuestion || MAYBE.test(text);
-  const isChoice = /[貌数].*[貌数]/.test(signs) && text.includes('还是');
-  // `统计一下用了哪些家具`
-  if (/^提[^渲放]*问[^渲放]*软单?$/.test(signs)) return 'asked';
-  if (/问/.test(signs) || isChoice || /能.*几[张个版]/.test(text) || (isAsked && !POLITE.test(text))) return 'question';
-  const order = taskIn(signs);
-  // `明天要投标` says what else there is to be done.
-  const isOfOther = !order && /生/.test(signs);
-  if (/若/.test(signs) ? !/[旁限]/.test(signs) : /日/.test(signs) && !isOfOther && !/[忙旁限]/.test(signs))
-    return 'later';
-  if (!order) return /[过障]/.test(signs) ? 'told' : 'plain';
-  const { task, verb, before, after } = order;
-  // What a client wants is a wish for what is ordered with it: `客户要夜景，渲染吧`.
-  if (/^人要[号房图的数]*貌[图的数貌]*$/.test(signs)) return 'asked';
-  if (/不[再续全这号房图选的]*$/.test(before) || /^了?[不停外]了?$/.test(after)) return 'refused';
-  if (task !== 'mark' && (onlyNames(order, text) || onlyTells(order, text))) return 'told';
-  // A list can be of anything.
-  if (/生/.test(signs) && (!/[渲提排圈跑册单]/.test(verb) || /^[^软]*单/.test(verb))) return 'plain';
-  return isAsked || isUnsure(order, signs, text) ? 'asked' : 'ordered';
-}
-
 /** `渲染的图` and `这张图的感觉` are things that are spoken of. */
-function onlyNames({ task, verb, before, after }: Order, text: string): boolean {
-  return (
-    NAMED.test(text) ||
-    /^接?的$/.test(before) ||
-    /的[这果号]/.test(after) ||
-    (/^的/.test(after) && (task !== 'render' || /渲的./.test(verb + after))) ||
-    // Several in a row are no orders, either: `渲染、放大、排版`.
-    new Set(`${before}${verb}${after}`.match(/[渲放提排]/g)).size > 1
-  );
-}
+const NAMES: Rules<Ordering> = [
+  ['names a thing', ({ text }) => NAMED.test(text)],
+  ['names what was made', ({ before, after }) => /^接?的$/.test(before) || /的[这果号]/.test(after)],
+  [
+    'names its quality',
+    ({ task, verb, after }) => /^的/.test(after) && (task !== 'render' || /渲的./.test(verb + after)),
+  ],
+  [
+    'lists what can be done: 渲染、放大、排版',
+    ({ before, verb, after }) => new Set(`${before}${verb}${after}`.match(/[渲放提排]/g)).size > 1,
+  ],
+];
 
 /** `全渲了` can be said before and after it is done. */
 const ALL_OF_IT = /^[这图数]*全渲了$/;
 
 /** `出图了` tells what has happened, `把这些都渲了` orders. */
-function onlyTells({ task, verb, before, after }: Order, text: string): boolean {
-  const isDone =
-    (/了/.test(after) && !ASKING.test(text) && !ALL_OF_IT.test(before + verb + after)) || /(?<!就)好了/.test(text);
-  const isJudged = /^全?续/.test(after) && !/就(?:行|好|可以)|[把将].*好$/.test(text);
-  // `赶紧把主卧渲完`
-  const isToEnd = /(?<![我们])把.*完[吧呗]?$/.test(text);
-  const isRemark =
-    /[过人障未因]/.test(before) ||
-    (/[忙旁]/.test(before) && !ASKING.test(text)) ||
-    /[过误障未]|的生+$/.test(isToEnd ? after.replace(/过$/, '') : after) ||
-    /不(?!貌)/.test(before + verb);
-  if (isDone || isJudged || isRemark) return true;
-  if (!/生/.test(before + verb + after)) return false;
-  // `渲染跟拍照一样真` has no word of what is to be made, and `把沙发放大` is of no picture.
-  const isOfPictures =
-    /[图貌数这号房全成换再]/.test(before + (task === 'soft' ? verb : '') + after) ||
-    /重[做来出渲]|[做出弄搞来成]一?[个本份套]/.test(text) ||
-    ASKING.test(text);
-  return /upscale|run/.test(task) || (/[渲提排圈跑册单]/.test(verb) && !isOfPictures);
+const TELLS: Rules<Ordering> = [
+  [
+    'is done',
+    ({ before, verb, after, text }) =>
+      (/了/.test(after) && !/够/.test(after) && !ASKING.test(text) && !ALL_OF_IT.test(before + verb + after)) ||
+      /(?<!就)好了/.test(text),
+  ],
+  ['is judged: 渲染可以', ({ after, text }) => /^全?[好续]/.test(after) && !/[把将].*好$/.test(text)],
+  ['follows a remark', ({ before }) => /[过人障未因]/.test(before)],
+  ['tells of haste', ({ before, text }) => /[忙旁]/.test(before) && !ASKING.test(text)],
+  [
+    'is remarked on',
+    ({ after, text }) => {
+      // `赶紧把主卧渲完`
+      const isToEnd = /(?<![我们])把.*完[吧呗]?$/.test(text);
+      return /[过误障未]|的生+$/.test(isToEnd ? after.replace(/过$/, '') : after);
+    },
+  ],
+  ['has a not in it', ({ before, verb }) => /不(?!貌)/.test(before + verb)],
+  [
+    'says of no picture: 渲染跟拍照一样真, 把沙发放大',
+    ({ task, before, verb, after, text }) => {
+      if (!/生/.test(before + verb + after)) return false;
+      const isOfPictures =
+        /[图貌数这号房全成换再]/.test(before + (task === 'soft' ? verb : '') + after) ||
+        /重[做来出渲]|[做出弄搞来成]一?[个本份套]/.test(text) ||
+        ASKING.test(text);
+      return /upscale|run/.test(task) || (/[渲提排圈跑册单]/.test(verb) && !isOfPictures);
+    },
+  ],
+];
+
+const WANTING =
+  /的话|要用|麻烦$|(?:接下来|所以|要求|反馈|意见|意思)要|需要|还得|该|必须|能(?!不)|要不|要么|不如|不妨|看看?渲/;
+
+/** It may be no order, though it reads as one. */
+const UNSURE: Rules<Ordering> = [
+  ['is a question', ({ isAsked }) => isAsked],
+  ['would be good', ({ text }) => WANTING.test(text)],
+  // `客厅要夜景` can be what somebody thinks, and `软装` a word.
+  ['only names it', ({ verb }) => /^要[^图]*$|^软单?$|^[^软]*单|^册|^换[再的]*数$/.test(verb)],
+  ['follows unknown words', ({ before, text }) => /生/.test(before) && !ASKING.test(text)],
+  ['may be done: 全渲了', ({ signs, text }) => ALL_OF_IT.test(signs) && !ASKING.test(text)],
+  [
+    // What is to be `高清` can be meant to be enlarged.
+    'may be another task',
+    ({ task, verb, text }) =>
+      task === 'render' &&
+      (/^[做要][^数貌]*$/.test(verb) || /高清|[弄搞做变]成?[248两二四八]k/.test(text)) &&
+      !/效果图|渲|出|生成/.test(text),
+  ],
+  [
+    // Who enlarges something to look at it can mean the view, and a room can be the room itself.
+    'may be of the view',
+    ({ task, signs, text }) =>
+      task === 'upscale' && (/看|放大一[点些]/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs))),
+  ],
+  ['may be a remark: 渲染在催', ({ after }) => /忙/.test(after)],
+  ['is meant for what waits: 继续跑', ({ task, signs }) => task === 'run' && /[好续]/.test(signs)],
+];
+
+/** How a part is meant, and by which rule. */
+function moodOf(said: Said): [Mood, because: string] {
+  const { signs, text, isAsked, order } = said;
+  // `统计一下用了哪些家具`
+  if (/^提[^渲放]*问[^渲放]*软单?$/.test(signs)) return ['asked', 'asks what is there'];
+  if (/问/.test(signs)) return ['question', 'asks something'];
+  if (/[貌数号房].*[貌数号房]/.test(signs) && text.includes('还是')) return ['question', 'asks which'];
+  if (/能.*几[张个版]/.test(text)) return ['question', 'asks how many'];
+  if (isAsked && !POLITE.test(text)) return ['question', 'is a question'];
+  // `明天要投标` says what else there is to be done.
+  const isOfOther = !order && /生/.test(signs);
+  if (/若/.test(signs) ? !/[旁限]/.test(signs) : /日/.test(signs) && !isOfOther && !/[忙旁限]/.test(signs))
+    return ['later', 'is for later'];
+  if (!order) return /[过障]/.test(signs) ? ['told', 'tells what is'] : ['plain', 'orders nothing'];
+  // What a client wants is a wish for what is ordered with it: `客户要夜景，渲染吧`.
+  if (/^人要[号房图的数]*貌[图的数貌]*$/.test(signs)) return ['asked', 'is wanted by a client'];
+  const { task, verb, before, after } = order;
+  if (/不[再好续全这号房图选的]*$/.test(before) || /^了?[不停外]了?$/.test(after)) return ['refused', 'is not to be'];
+  const ordering = { ...said, ...order };
+  const told = task === 'mark' ? '' : ruleFor(NAMES, ordering) || ruleFor(TELLS, ordering);
+  if (told) return ['told', told];
+  // A list can be of anything.
+  if (/生/.test(signs) && (!/[渲提排圈跑册单]/.test(verb) || /^[^软]*单/.test(verb)))
+    return ['plain', 'is of something unknown'];
+  const doubt = ruleFor(UNSURE, ordering);
+  return doubt ? ['asked', doubt] : ['ordered', 'orders it'];
 }
 
-/** Whether it may be no order, though it reads as one. */
-function isUnsure({ task, verb, before, after }: Order, signs: string, text: string): boolean {
-  // Who enlarges something to look at it can mean the view, and a room can be the room itself.
-  const isOfView = /看|放大一[点些]/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs));
-  // What is to be `高清` can be meant to be enlarged.
-  const isThing =
-    task === 'render' &&
-    (/^[做要][^数貌]*$/.test(verb) || /高清|[弄搞做变]成?[248两二四八]k/.test(text)) &&
-    !/效果图|渲|出|生成/.test(text);
-  return (
-    /的话|要用|麻烦$|(?:接下来|所以|要求|反馈|意见|意思)要|需要|还得|该|必须|能(?!不)|要不|要么|不如|不妨|看看?渲/.test(
-      text,
-    ) ||
-    // `客厅要夜景` can be what somebody thinks, and `软装` a word.
-    /^要[^图]*$|^软单?$|^[^软]*单|^册|^换[再的]*数$/.test(verb) ||
-    (/生/.test(before) && !ASKING.test(text)) ||
-    (ALL_OF_IT.test(signs) && !ASKING.test(text)) ||
-    isThing ||
-    (task === 'upscale' && isOfView) ||
-    // `渲染在催` can be a remark.
-    /忙/.test(after) ||
-    // `继续跑` is meant for what waits.
-    (task === 'run' && /续/.test(signs))
-  );
-}
-
-/** Which pictures are left out. */
-const OUT: readonly RegExp[] = [
-  /除[^外余全渲放提排]*/g,
-  /[号房图的]+(?:外|续了?$|[全再]*[不停](?=了?$|[渲放提排做]了?$))/g,
-  /不[渲放提排做]?[全这]*[号房的图]*[号房]/g,
+/** What is said of the pictures that are named, where that is not that something is to be made of them. */
+const ASIDE: readonly (readonly [of: 'out' | 'fine', pattern: RegExp])[] = [
+  ['fine', /[号房图的这]+好了?$/g],
+  // `除了厨房`, and not `除了厨房都可以`
+  ['out', /除(?!.*好了?$)[^外余全渲放提排]*/g],
+  // `厨房以外`, `厨房不要渲`
+  ['out', /[号房图的这]+(?:外|[全再]*[不停](?=了?$|[渲放提排做]了?$))/g],
+  // `不要厨房`
+  ['out', /不[渲放提排做]?[全这]*[号房的图]*[号房]这?/g],
 ];
 
 export function readClause(words: readonly Word[], isQuestion: boolean): Clause {
   const core = words.filter(({ sign }) => !/[虚礼]/.test(sign));
   const signs = core.map(({ sign }) => sign).join('');
   const text = words.map((word) => word.text).join('');
-  const mood = moodOf(signs, text, isQuestion);
+  const order = taskIn(signs);
+  const [mood, because] = moodOf({ signs, text, isAsked: isQuestion || MAYBE.test(text), order });
   const clause: Clause = {
     text,
     signs,
-    isBare: !words.some(({ sign }) => sign === '虚'),
-    task: taskIn(signs)?.task ?? null,
+    isBare: !words.some(({ sign, text: said }) => sign === '虚' && !/^[把将只]$/.test(said)),
+    task: order?.task ?? null,
     mood,
+    because,
     meant: { numbers: [], rooms: [] },
     out: { numbers: [], rooms: [] },
+    fine: { numbers: [], rooms: [] },
     count: 0,
     wanted: 0,
     looks: {},
     unwanted: [],
     isSeveral: /多/.test(signs),
-    unheard: unheardIn(words),
+    // `风格换一下` does not say into what.
+    unheard: /换/.test(signs) && !/[貌数号房这果图]/.test(signs) ? text : unheardIn(words),
   };
-  const isOut = core.map(() => false);
-  for (const pattern of OUT) {
-    for (const { index, 0: span } of signs.matchAll(pattern)) isOut.fill(true, index, index + span.length);
+  const of = core.map((): 'meant' | 'out' | 'fine' => 'meant');
+  for (const [aside, pattern] of ASIDE) {
+    for (const { index, 0: span } of signs.matchAll(pattern)) of.fill(aside, index, index + span.length);
   }
   for (const [place, { sign, text: said, look, meaning }] of core.entries()) {
-    const { numbers, rooms } = isOut[place] ? clause.out : clause.meant;
+    const { numbers, rooms } = clause[of[place] ?? 'meant'];
     if (sign === '号') numbers.push(...placesIn(said));
     if (sign === '房') rooms.push(said);
-    if (/[这果]/.test(sign)) clause.count ||= /几|结果|[些批组套们]/.test(said) ? 0 : numberIn(said) || 1;
+    if (/[这果]/.test(sign) && of[place] === 'meant')
+      clause.count ||= /几|结果|[些批组套们]/.test(said) ? 0 : numberIn(said) || 1;
     if (sign === '倍' && clause.task === 'upscale') clause.wanted = numberIn(said);
     if (sign === '数') {
       const isThere =
         /[全选]$/.test(signs.slice(0, place)) ||
         /^图?全/.test(signs.slice(place + 1)) ||
-        /^[^做渲要]*数[^做渲要]*号/.test(signs);
+        /^[^做渲要]*数[^做渲要]*号/.test(signs) ||
+        // `放大一张`, and not `做一张方案册`
+        (!!clause.task && clause.task !== 'render' && /[张幅]/.test(said) && signs[place + 1] !== '册');
       clause[isThere ? 'count' : 'wanted'] = amountOf(said);
     }
     if (!look || mood === 'told') continue;

@@ -26,7 +26,7 @@ export function numberIn(text: string): number {
 
 /** `第1、3、5张`, `图2到4`, `前三张`, and from the end `倒数第二张`: the places that are named, from 1, or from -1 for the last one. It is 0 where that is left open. */
 export function placesIn(text: string): number[] {
-  if (/几|^[左右上下中奇偶]/.test(text)) return [0];
+  if (/[几半]|^[左右上下中奇偶]/.test(text)) return [0];
   const number = Math.min(numberIn(text) || 1, MOST);
   const count = numberIn(text.replace(/^.*[到至~-]/, '')) || 1;
   if (/^倒数第/.test(text)) return [-number];

@@ -1,4 +1,5 @@
 import type { Clause, Look, Places } from './clause';
+import { BY_TEXT } from './elsewhere';
 import { names, type Request } from './read-request';
 import { ROOMS } from './vocabulary';
 
@@ -52,17 +53,31 @@ export function isUnclear(answer: object): answer is Unclear {
   return 'error' in answer;
 }
 
-/** What a request orders for the pictures at hand; `selectedIds` are the pictures selected on the canvas, in their order. */
+/**
+ * What a request orders for the pictures at hand. `selectedIds` are the pictures selected on the canvas, in their order, and
+ * `plannedIds` those for which the same was planned before: `其他的也渲一下` is of the others.
+ */
 export function orderFor<Picture extends PictureAtHand>(
   request: Request,
   atHand: readonly Picture[],
   selectedIds: readonly string[],
+  plannedIds: readonly string[] = [],
 ): OrderFor<Picture> | Unclear {
   const { task, orders, parts, isHalf } = request;
   if (task === 'mark') return BY_HAND;
   // A book can be made of furnishing lists alone.
   if (task === 'run' || (task === 'layout' && !atHand.length))
     return { request, pictures: [], each: 1, unknownRoom: '' };
+  const isDrawn = task === 'render' && !orders.some(({ signs }) => /渲/.test(signs));
+  const rooms = isDrawn ? orders.flatMap(({ meant }) => meant.rooms) : [];
+  // `画一张茶室的效果图`
+  const undrawn = rooms.find((room) => !atHand.some((picture) => isIn(picture, room)));
+  if (undrawn && (!atHand.length || tellRooms(atHand))) {
+    return {
+      error: '没有图片上下文',
+      text: `我只能照着图片出图，附件中没有「${undrawn}」的图片。要凭文字出图，${BY_TEXT}`,
+    };
+  }
   if (!atHand.length) return NO_PICTURES;
   // Once it is said what is to be done with which ones, others are only spoken of.
   const isNamed = orders.some(({ signs, meant, count }) => names(meant) || /全/.test(signs) || count > 1);
@@ -74,7 +89,7 @@ export function orderFor<Picture extends PictureAtHand>(
       orders.includes(part) ||
       (isNamed ? !part.unheard && !isRemark(part) : !part.unheard || task === 'render' || isOne),
   );
-  const pictures = picturesOf(about, request, atHand, selectedIds);
+  const pictures = picturesOf(about, request, atHand, { selectedIds, plannedIds });
   if (isUnclear(pictures)) return pictures;
   if (
     isHalf &&
@@ -94,7 +109,7 @@ function picturesOf<Picture extends PictureAtHand>(
   about: readonly Clause[],
   { orders, said }: Request,
   atHand: readonly Picture[],
-  selectedIds: readonly string[],
+  { selectedIds, plannedIds }: Record<'selectedIds' | 'plannedIds', readonly string[]>,
 ): Picture[] | Unclear {
   // `客厅渲过了，把其他的渲一下`
   const isRest = orders.some(({ signs, meant }) => /余/.test(signs) && !names(meant));
@@ -102,17 +117,26 @@ function picturesOf<Picture extends PictureAtHand>(
   const isOfAll = orders.some(({ signs }) => /[余全]/.test(signs));
   const isDone = ({ mood, task, signs }: Clause) =>
     isOfAll && ((mood === 'told' && !!task) || /^[号房的图]+做?了$/.test(signs));
-  const but = joined(said.flatMap((part) => (isRest || isDone(part) ? [part.out, part.meant] : part.out)));
+  const but = joined(
+    said.flatMap((part) => [
+      part.out,
+      ...(isRest || isDone(part) ? [part.meant] : []),
+      // `第二张可以，渲染吧` is of that one.
+      ...(isOfAll ? [part.fine] : []),
+    ]),
+  );
   const wanted = joined(about.map((part) => part.meant));
   // `客厅改好了，渲染吧`
   const before = isOfAll ? 0 : said.findIndex((part) => orders.includes(part));
   const spokenOf = joined(
-    said.slice(0, before).flatMap(({ mood, meant: each }) => (/refused|later/.test(mood) ? [] : each)),
+    said.slice(0, before).flatMap(({ mood, meant: each, fine }) => (/refused|later/.test(mood) ? [] : [each, fine])),
   );
   const meant = isRest ? joined([]) : names(wanted) ? wanted : spokenOf;
   // `保留吊顶，其余渲成现代风` is of the rest of the room.
   const isOfRoom = atHand.length === 1 || said.some(({ signs }) => /留/.test(signs));
-  if (isRest && !names(but) && !isOfRoom) return unclear('不清楚剩下的是哪几张。');
+  const isUntold = isRest && !names(but) && !isOfRoom;
+  const planned = isUntold ? atHand.filter(({ id }) => plannedIds.includes(id)) : [];
+  if (isUntold && (!planned.length || planned.length === atHand.length)) return unclear('不清楚剩下的是哪几张。');
   const isTold = but.rooms.length > 0 || tellRooms(atHand);
   const problem = problemWith({ meant, but, isTold }, atHand);
   if (problem) return problem;
@@ -128,7 +152,7 @@ function picturesOf<Picture extends PictureAtHand>(
       : isNamed
         ? pick(meant.numbers.length ? { ...meant, rooms: [] } : meant, atHand)
         : [...atHand];
-  const left = pick(but, atHand);
+  const left = [...pick(but, atHand), ...planned];
   const rest = (all: readonly Picture[]) => all.filter((picture) => !left.includes(picture));
   const count = Math.max(...about.map((part) => part.count));
   const pictures = rest(named);

@@ -24,9 +24,17 @@ export interface Request {
   next: Task[];
 }
 
+/**
+ * What is said in answer to something else, and orders nothing new: that it is fine (`agrees`), that it is to go on or to be
+ * tried again, that it is to be carried out (`runs`), or only that it was heard (`nods`): `谢谢`, `收到`.
+ */
+export type Assent = 'agrees' | 'goesOn' | 'retries' | 'runs' | 'nods';
+
 export interface Reading {
-  /** It means nothing but that what waits is to be carried out. */
-  isGo: boolean;
+  /** The whole sentence, part by part. */
+  clauses: Clause[];
+  /** Null for a sentence that says more. */
+  assent: Assent | null;
   /** It only refuses or stops something. */
   isStop: boolean;
   /** What it orders beside that, if anything. */
@@ -38,7 +46,7 @@ export interface Reading {
 }
 
 const BREAK =
-  /([，,。;；!！?？()\n]+|(?<!\d)[.:]|[.:](?!\d)|(?<![a-z])\s+|\s+(?![a-z])|(?=然后|接着(?!跑|做|来|运行|执行)|并且)|(?<!不)但是?(?!凡))/;
+  /([，,。;；!！?？()\n]+(?:不过)?|(?<!\d)[.:]|[.:](?!\d)|(?<![a-z])\s+|\s+(?![a-z])|(?=然后|接着(?!跑|做|来|运行|执行)|并且)|(?<!不)但是?(?!凡))/;
 
 /** A sentence part by part. Each orders one thing at the most. */
 function clausesOf(sentence: string, rooms: readonly string[]): Clause[] {
@@ -101,10 +109,11 @@ const NONE: Places = { numbers: [], rooms: [] };
 /** `客厅不要渲染，厨房要` and `不用全部渲染，客厅就行` say only once what is to be done. */
 function completed(clauses: Clause[]): Clause[] {
   const refused = clauses.find(
-    ({ mood, task, out, signs }) => mood === 'refused' && task && (names(out) || /全/.test(signs)),
+    ({ mood, task, out, signs }) => mood === 'refused' && task && (names(out) || /[全余]/.test(signs)),
   );
-  const isOther = ({ signs, text }: Clause) =>
-    /^[号房余图的]+要$|^要[号房余图的]+$/.test(signs) || (/^[号房余图的]+续$/.test(signs) && /就/.test(text));
+  const isRest = /余/.test(refused?.signs ?? '');
+  const isOther = ({ signs }: Clause) =>
+    /^[号房余图的貌这]+(?:要|够了?)$|^要[号房余图的]+$/.test(signs) || (isRest && /^除[号房这的]+$/.test(signs));
   return clauses.map((each) =>
     refused && isOther(each)
       ? { ...each, task: refused.task, mood: 'ordered', meant: names(each.out) ? each.out : each.meant, out: NONE }
@@ -127,20 +136,37 @@ function corrected(clauses: Clause[]): Clause[] {
 }
 
 /** `都可以` and `行了` can mean the opposite. */
-const GO = /^(?=[续跑再余全])(?=.*(?:[续跑]|余.*做))(?!.*(?:[再全做]续|续了$))[续跑再余全了的做渲放提排]*$/;
-const STOP = /^续?[停不][停不再做要了]*$|^不续了?$|^误$/;
+const GO =
+  /^(?=[好续试跑再余全]|[渲做].*余)(?=.*[好续试跑余])(?=.*[好续试跑再做渲放提])(?!.*[再全做]好|好了$|续了$)[好续试跑再余全了的做渲放提排够]*$/;
+/** Of several, the one that asks for most counts: `好的，继续`. */
+const ASSENTS: readonly (readonly [Assent, RegExp])[] = [
+  ['retries', /[试余]/],
+  ['runs', /[跑渲放提排]/],
+  ['goesOn', /[续做再]/],
+  ['agrees', /好/],
+];
+/** `收到`, `客户确认了` */
+const NOD = /谢|thank|辛苦|麻烦|^[嗯哦噢]+$|收到|知道了|明白|了解|(?:确认|同意|^可以|^行)了$/;
+/** `失败的不要了` */
+const REST_REFUSED = /^余[的这]*[停不][停不了]*$/;
+const STOP = /^[好续]?[停不][停不再做要了]*$|^不[好续]了?$|^误$/;
 /** What had to come first is there: `材质改好了`. */
 const READY = /(?<!就)(?:[好完定齐]|差不多|上[去来传])了$/;
 
 /** `rooms` are those of the pictures at hand. */
 export function readSentence(sentence: string, rooms: readonly string[] = []): Reading {
   const all = corrected(completed(clausesOf(sentence, rooms).filter(({ text }) => text)));
-  const goes = ({ signs, isBare }: Clause) => isBare && GO.test(signs);
+  const goes = ({ signs, isBare }: Clause) => isBare && GO.test(signs.replace(/余的?这/, '余'));
+  // `好的，渲吧`
+  const isVerb = ({ signs, isBare }: Clause) => isBare && /^[渲放提排]$/.test(signs);
   const isGo =
     all.some(goes) &&
     all.every(
-      (each) => each.mood !== 'question' && (goes(each) || !each.signs || READY.test(each.text) || isAside(each.signs)),
+      (each) =>
+        each.mood !== 'question' &&
+        (goes(each) || isVerb(each) || !each.signs || READY.test(each.text) || isAside(each.signs)),
     );
+  const assent = isGo ? assentIn(all.filter((each) => goes(each) || isVerb(each))) : isNod(all) ? 'nods' : null;
   // `不对` takes back what was said before only where nothing else follows.
   const from = all.findLastIndex(
     ({ signs }, place) =>
@@ -149,19 +175,54 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
   const said = all.slice(from + 1).filter(({ signs }) => signs && (signs === '误' || !isAside(signs)));
   const refuses = ({ mood, out, signs: words }: Clause) => mood === 'refused' && !names(out) && /[停不]/.test(words);
   const wanted = said.every(refuses) ? null : requestOf(said);
+  const isRestRefused =
+    all.some((each) => REST_REFUSED.test(each.signs)) &&
+    all.every((each) => /^好?$/.test(each.signs) || REST_REFUSED.test(each.signs));
   // `停！不是这张` orders nothing else.
-  const isHalted = /停|打住|stop/.test(all[from]?.text ?? '') && (!wanted || wanted.isHalf);
+  const isHalted = isRestRefused || (/停|打住|stop/.test(all[from]?.text ?? '') && (!wanted || wanted.isHalf));
   const request = isHalted ? null : wanted;
   const isBeyond = !request && said.length > 0 && said.every(isChange);
   const signs = said.map((each) => each.signs).join('');
   const isHalfHeard =
     /[渲放排做换成要]/.test(signs) && /[图貌数这号果全]/.test(signs) && !/[问过障若人误不了]/.test(signs);
-  const isUnclear = !isGo && !request && (isHalfHeard || said.some(isPlea));
+  const isUnclear = !assent && !request && (isHalfHeard || said.some(isPlea));
   const isAsked = said.some(({ mood }) => mood === 'question');
   // Who stops something may say why: `停，图传错了`, `停！怎么渲成这样了？`
   const isOnlyTold = !request && !isBeyond && !isUnclear && !isAsked;
   const isStop = isHalted || (isOnlyTold && (from >= 0 || said.some(refuses)));
-  return { isGo, isStop, request, isBeyond, isUnclear: isUnclear && !isAsked };
+  return { clauses: all, assent, isStop, request, isBeyond, isUnclear: isUnclear && !isAsked };
+}
+
+/** Whether a sentence only says which pictures are meant, or how many are wanted: `全部`, `选好了`. */
+export function isChoice({ clauses }: Reading): boolean {
+  const isSaid = ({ signs, mood, unheard, text }: Clause) =>
+    !signs || (mood === 'plain' && !unheard && /^[全号房这选果数图的要够]+$/.test(signs)) || /^选[好完]了$/.test(text);
+  return clauses.some(({ signs }) => /[^够的]/.test(signs)) && clauses.every(isSaid);
+}
+
+/** Whether a sentence only says what is to be done: `渲染`, `做成方案册`. */
+export function isTaskAlone({ clauses }: Reading): boolean {
+  return (
+    clauses.length === 1 &&
+    clauses.every(({ signs, mood }) => mood !== 'question' && /^[渲放提软单排做成册]+$/.test(signs))
+  );
+}
+
+/** Whether a request says that the picture before was the wrong one: `不是这张`. */
+export function isOtherMeant({ said }: Request): boolean {
+  return said.some(({ signs }) => /^不[这号房]|误/.test(signs));
+}
+
+function assentIn(going: readonly Clause[]): Assent | null {
+  const signs = going.map((each) => each.signs).join('');
+  return ASSENTS.find(([, rule]) => rule.test(signs))?.[0] ?? null;
+}
+
+function isNod(all: readonly Clause[]): boolean {
+  // Only a thumb is left without words.
+  if (!all.length) return true;
+  const isPolite = ({ signs, isBare }: Clause) => isBare && /^[人好了]*$/.test(signs);
+  return all.some(({ text }) => NOD.test(text)) && all.every(isPolite);
 }
 
 /** Whether somebody asks for something to be done, whatever it is: `把昨天说的那几张渲了`. */
@@ -178,8 +239,8 @@ function isPlea({ mood, signs, text }: Clause): boolean {
 
 /** Why it is wanted, and for whom: that changes nothing. */
 function isAside(signs: string): boolean {
-  const isKnown = /^(?=.*[误人])[误人要做续了]*$|^(?=.*[旁限])[误忙因旁限人日若要做续了]*$/.test(signs);
-  return isKnown || /^(?=.*忙)(?!.*忙.*要生)[误忙因旁限人日要做续了过生]*$/.test(signs);
+  const isKnown = /^(?=.*[误人])[误人要做好续了]*$|^(?=.*[旁限])[误忙因旁限人日若要做好续了]*$/.test(signs);
+  return isKnown || /^(?=.*忙)(?!.*忙.*要生)[误忙因旁限人日要做好续了过生]*$/.test(signs);
 }
 
 /** `排个方案册，要客厅和主卧` says which are meant. */
@@ -196,7 +257,9 @@ function requestOf(all: Clause[]): Request | null {
   const isCalledOff = (order: Clause) =>
     said
       .slice(said.indexOf(order))
-      .some(({ mood, task, out }) => mood === 'refused' && task === order.task && !names(out));
+      .some(
+        ({ mood, task, out, signs }) => mood === 'refused' && task === order.task && !names(out) && !/余/.test(signs),
+      );
   const wanted = said.filter((each) => /ordered|asked/.test(each.mood) && !READY.test(each.text) && !isCalledOff(each));
   const [first] = wanted;
   const isPutOff = said.some(
@@ -213,9 +276,11 @@ function requestOf(all: Clause[]): Request | null {
   const kept = rest.filter(({ signs }) => /留/.test(signs));
   const more = rest.filter((each) => !kept.includes(each) && !READY.test(each.text));
   // `第一张是夜景` and `做了两张效果图` tell what is there.
-  if (!first && more.some(({ signs }) => /[号房图这全]续|[做换要]了/.test(signs))) return null;
+  if (!first && more.some(({ signs }) => /[号房图这全]好|[做换要]了/.test(signs))) return null;
   if (!first && !more.some(({ signs }) => /[貌数号房这选果余再]/.test(signs))) return null;
-  if (!first && !(more.length === said.length && more.every(isWish))) return null;
+  const isOfLooks = more.some(({ looks, unheard }) => !unheard && Object.keys(looks).length > 0);
+  const isWished = (each: Clause) => isWish(each) || (isOfLooks && isChange(each));
+  if (!first && !(more.length === said.length && more.every(isWished))) return null;
   const parts = said.filter((each) => orders.includes(each) || more.includes(each));
   // Who goes on with what has happened may only tell of it.
   const isRemark = said

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { madeElsewhere } from './elsewhere';
 import { enlargementIn } from './enlargement';
 import { isUnclear, orderFor } from './order-for';
 import { readSentence, wantsUndo } from './read-request';
@@ -40,7 +41,7 @@ const SENTENCES = {
     ['麻烦放大这张，打印A3用', 'upscale 1 → 1 · ×2'],
     ['把地板换成木地板再渲一张', 'render 1 → 1 · ✗把地板换成木地板'],
     ['渲成法式复古风的客厅，保留壁炉', 'render 1 → 1 · 法式复古风 · 保留壁炉'],
-    ['换个角度再渲', 'render 1 → 1'],
+    ['换个角度再渲', 'render 1 → 1 · ✗换个角度'],
     ['改成侘寂风重新出一张', 'render 1 → 1 · 侘寂'],
     ['换成雪天再来一张', 'render 1 → 1 · 雪天'],
     ['帮我做成效果图', 'render 1 → 1'],
@@ -136,6 +137,9 @@ const SENTENCES = {
     ['可以先渲染一张看看吗', 'render? 1 → 1'],
     ['渲染这张👍🏻~', 'render 1 → 1'],
     ['搞张效果图瞅瞅', 'render 1 → 1'],
+    ['这张换成黄昏的光，暖一点', 'render 1 → 1 · 黄昏 · 暖光 · ✗暖一点'],
+    ['再出两个方案给我挑', 'render 1 → 2'],
+    ['画一张茶室的效果图', 'told'],
   ],
   four: [
     ['把效果最好的那张放大到4K', 'told'],
@@ -673,14 +677,32 @@ const SENTENCES = {
     ['渲染厨房，别动厨房的橱柜', 'render 6 → 1 · 别动厨房的橱柜'],
     ['渲染主卧，别漏了主卧的窗外山景', 'render 4 → 1 · 山景'],
     ['主卫渲染成侘寂', 'render 9 → 1 · 侘寂'],
+    ['渲染第二张就行', 'render 2 → 1'],
+    ['渲染厨房就可以了', 'render 6 → 1'],
+    ['只放大厨房就行', 'upscale? 6 → 1 · ×2'],
+    ['渲染前两张就好，谢谢', 'render 1 2 → 2'],
+    ['第二张就好，放大一下', 'upscale 2 → 1 · ×2'],
+    ['厨房可以，渲染吧', 'render 6 → 1'],
+    ['厨房客户确认了，出图', 'render 6 → 1'],
+    ['厨房可以了，剩下的重新渲', 'render 1-5 7-9 → 8'],
+    ['厨房没问题，重新渲主卧', 'render 4 → 1'],
+    ['除了厨房那张，其他都渲一下', 'render 1-5 7-9 → 8'],
+    ['除了厨房，别的都不要渲', 'render 6 → 1'],
+    ['第一张就够，其余不要渲', 'render 1 → 1'],
+    ['渲染厨房，别的先放着', 'render 6 → 1'],
+    ['一半渲染就行', 'told'],
+    ['先放大一张看看', 'told'],
+    ['第二张4K就行，别的不用放大', 'upscale 2 → 1 · 4k'],
+    ['渲第二张吧，其他几张不用', 'render 2 → 1'],
+    ['中间那张放大', 'told'],
   ],
 };
 
 const COUNTS = { one: 1, four: 4, nine: 9 };
 
 function answerTo(text: string, count: number): string {
-  const { isGo, request } = readSentence(text, ROOMS);
-  if (isGo && (!request || request.task === 'run')) return 'continue';
+  const { assent, request } = readSentence(text, ROOMS);
+  if (assent && assent !== 'nods' && (!request || request.task === 'run')) return 'continue';
   if (!request) return 'nothing';
   const order = orderFor(request, PICTURES.slice(0, count), SELECTED);
   if (isUnclear(order)) return 'told';
@@ -702,6 +724,12 @@ function answerTo(text: string, count: number): string {
   return [`${task}${isAsked ? '?' : ''} ${ids}${bought}`, ...details[task], ...beyond].filter(Boolean).join(' · ');
 }
 
+/** Each part of a sentence with its signs, and how it is meant by which rule. */
+function howRead(text: string): string[] {
+  const { clauses } = readSentence(text, ROOMS);
+  return clauses.map(({ text: said, signs, mood, because }) => `${said} = ${signs}: ${mood}, because it ${because}`);
+}
+
 /** `2-4` is `2 3 4`. */
 function spread(answer: string): string {
   return answer.replace(/(\d)-(\d)/g, (_, from, to) =>
@@ -711,8 +739,38 @@ function spread(answer: string): string {
 
 test.each(Object.entries(SENTENCES))('what is ordered with %s at hand, and what is not', (size, sentences) => {
   const count = COUNTS[size as keyof typeof COUNTS];
-  const answers = sentences.map(([text = '']) => `${text}: ${answerTo(text, count)}`);
-  expect(answers).toEqual(sentences.map(([text, answer = '']) => `${text}: ${spread(answer)}`));
+  const misread = sentences.flatMap(([text = '', answer = '']) => {
+    const given = answerTo(text, count);
+    return given === spread(answer) ? [] : { text, answer: spread(answer), given, read: howRead(text) };
+  });
+  expect(misread).toEqual([]);
+});
+
+/** Some of four pictures, and how they are picked or left out. */
+const SOME = { 餐厅: '3', 第二张: '2', 前两张: '1 2', 主卧那张: '4', '02和04': '2 4' };
+const PICKED = [
+  ...[
+    '渲染…就行',
+    '只渲…',
+    '把…渲了就可以',
+    '…就好，渲染',
+    '…可以，渲染吧',
+    '…确认了，出图',
+    '渲染，…就行',
+    '不用都渲，…就好',
+  ],
+  ...['渲…，别的不要', '其他都别动，…出图', '别的都可以，…重新渲', '除了…，别的都不要渲', '…先出图，剩下的等客户确认'],
+];
+const LEFT_OUT = [
+  ...['除了…都渲', '…不渲，其他渲', '全部渲染，…不要', '…以外的出图就行', '都渲，…就不用了', '渲染，…跳过'],
+  ...['…没问题，剩下的都渲一下', '…可以了，其他重新渲', '别渲…，其他渲', '…留着，别的都渲'],
+];
+
+test.each(Object.entries(SOME))('who picks %s gets that, and who leaves it out the others', (some, ids) => {
+  const others = ['1', '2', '3', '4'].filter((id) => !ids.includes(id)).join(' ');
+  const ordered = (pattern: string) => /[\d ]+(?= → )/.exec(answerTo(pattern.replace('…', some), 4))?.[0].trim();
+  expect(PICKED.filter((pattern) => ordered(pattern) !== ids)).toEqual([]);
+  expect(LEFT_OUT.filter((pattern) => ordered(pattern) !== others)).toEqual([]);
 });
 
 test.each([
@@ -752,6 +810,22 @@ test.each(['把昨天说的那几张渲了', '帮我运行一下画布上选中�
   'who asks for something with words like %s is told what can be done',
   (text) => expect(readSentence(text, ROOMS)).toMatchObject({ request: null, isUnclear: true }),
 );
+
+test.each([
+  ['做一张彩平', '平面表现'],
+  ['能把平面图上色吗', '平面表现'],
+  ['出一张概念图', '概念效果图'],
+  ['文生图一张茶室', '文生图'],
+  ['彩平怎么做', ''],
+  ['先别做彩平', ''],
+  ['概念图画得不错', ''],
+  ['用概念图渲染厨房', ''],
+  ['我做了概念图，渲染客厅', ''],
+  ['做一本带概念图的方案册', ''],
+  ['用文字描述一下画面', ''],
+])('%s is made on the canvas, by 「%s」', (text, way) => {
+  expect(/「(.+?)(?:节点)?」/.exec(madeElsewhere(text))?.[1] ?? '').toBe(way);
+});
 
 test.each([
   ['停掉', true],

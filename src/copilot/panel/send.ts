@@ -4,13 +4,23 @@ import { loadVisionConfig } from '../../providers/vision';
 import { reply } from '../chat/chat-reply';
 import { contextPictures, isAnotherSelected } from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
+import { madeElsewhere } from '../intents/elsewhere';
 import { isUnclear } from '../intents/order-for';
-import { type Reading, type Request, readSentence, wantsUndo } from '../intents/read-request';
+import {
+  isChoice,
+  isOtherMeant,
+  isTaskAlone,
+  type Reading,
+  type Request,
+  readSentence,
+  wantsUndo,
+} from '../intents/read-request';
 import { detectPlan } from '../plans/detect-plan';
 import type { Plan, PlanKind, PlanWork } from '../plans/plan';
-import { carryOutPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
+import { carryOutPlan, dropPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
+import { plansOf, setOffBy, waitingPlan } from './set-off';
 
 const TASKS: Record<PlanKind, string> = {
   render: '多机位渲染',
@@ -20,42 +30,53 @@ const TASKS: Record<PlanKind, string> = {
   workflow: '运行已选节点群组',
 };
 
-/** After a model's answer, it means the answer. */
-const GO_ON =
-  /^(?:请|你|那|就|好[的了]?|行|可以|嗯|[，,\s])*(?:继续|接着|开始|确认|确定|好的?|可以)[吧啊]?[。.!！~～]*$/;
+const HOW_TO_RUN = '要执行上面的计划，请按卡片上的按钮，或说「继续运行」。';
 
 /** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
 export async function send(session: Session, said: string): Promise<void> {
-  const text = said.trim();
-  if (!text || session.isBusy) return;
+  const typed = said.trim();
+  if (!typed || session.isBusy) return;
   const { conversation } = session;
-  appendMessage(session, 'user', text);
+  appendMessage(session, 'user', typed);
   const answer = (words: string) => appendMessage(session, 'assistant', words, conversation);
-  const waiting = waitingPlan(session);
-  if (session.isTalk && GO_ON.test(text)) {
-    if (waiting) answer('要执行上面的计划，请按卡片上的按钮，或说「继续运行」。');
-    else await talk(session);
-    return;
-  }
-  if (wantsUndo(text)) {
+  if (wantsUndo(typed)) {
     answer('我不会替你撤销。点一下画布，再按 Ctrl+Z 撤销上一步；Ctrl+Y 可以恢复。');
     return;
   }
-  const { isGo, isStop, request, isBeyond, isUnclear: isHalfHeard } = read(text);
-  const isOfWaiting = !request || request.task === 'run' || request.task === waiting?.plan.kind;
+  const text = withUnanswered(session, typed);
+  const elsewhere = madeElsewhere(typed);
+  if (elsewhere) {
+    answer(elsewhere);
+    return;
+  }
+  const reading = read(text);
+  const { assent, isStop, request, isBeyond, isUnclear: isHalfHeard } = reading;
+  const waiting = waitingPlan(session);
+  const next = setOffBy(reading, session);
   if (isStop) {
     // Who only wants a moment goes on with it.
-    if (!/等/.test(text)) dropPlans(session);
+    const isPause = /等|慢/.test(text);
+    if (!isPause) dropPlans(session);
     answer(refusalNoted());
-  } else if (isGo && waiting && isOfWaiting) {
+    if (isPause) session.last = 'held';
+  } else if (next === 'talk') {
+    await talk(session);
+  } else if (next === 'hint') {
+    answer(waiting ? HOW_TO_RUN : '好的。需要时请告诉我要做什么。');
+    if (waiting) session.last = 'held';
+  } else if (next) {
     if (copilotMode() === 'chat') answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
-    else void carryOutPlan(session, waiting);
+    else void carryOutPlan(session, next);
   } else if (request) {
     await plan(session, text, request, answer);
-  } else if (isGo) {
+  } else if (assent) {
     goOnWithSelected(session, text, answer);
-  } else if (isBeyond && !session.isTalk && contextPictures().length) {
-    answer(`「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`);
+  } else if (isBeyond && !/answer|trouble/.test(session.last) && contextPictures().length) {
+    answer(
+      /风格|时段|天气/.test(text)
+        ? '要换成什么？可以说「换成新中式」「换成夜景」或「换成雨天」。'
+        : `「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`,
+    );
   } else if (isHalfHeard) {
     answer('这句话我没有全看懂，所以什么也没做。可以说「渲染第 1 张」「放大到 4K」「提取软装」或「做成方案册」。');
   } else {
@@ -63,28 +84,47 @@ export async function send(session: Session, said: string): Promise<void> {
   }
 }
 
+/** Who was asked for what an order lacks only has to say that: `出图`, then `全部`, or `第二张`, then `放大`. */
+function withUnanswered(session: Session, text: string): string {
+  const { unanswered } = session;
+  const reading = read(text);
+  if (!unanswered || reading.assent) return text;
+  session.unanswered = '';
+  if (isChoice(reading)) return `${unanswered}，不对，${text}`;
+  return isTaskAlone(reading) && read(unanswered).request?.isHalf ? `${unanswered}，${text}` : text;
+}
+
 /** Offers what is ordered, or says why that is not possible. */
 async function plan(session: Session, text: string, request: Request, answer: (words: string) => void): Promise<void> {
   const waiting = waitingPlan(session);
+  if (waiting && request.said.every(({ signs }) => signs === '不这')) {
+    dropPlan(session, waiting);
+    session.unanswered = waiting.request;
+    answer('那是哪一张？请说明是第几张，或在画布选中需要的图片后再发送。');
+    return;
+  }
   const corrected = waiting && saysMore(request, waiting) ? waiting : null;
   const wanted = corrected ? `${corrected.request}，不对，${text}` : text;
   const whole = corrected ? (read(wanted).request ?? request) : request;
   // What is to be otherwise is what was planned, and not what was made before.
   const isAgain = corrected ? !!read(corrected.request).request?.isAgain : request.isAgain;
-  const detected = await detectPlan({ ...whole, isAgain }, lastPlan(session)?.made);
+  const detected = await detectPlan({ ...whole, isAgain }, plansOf(session));
   if (isUnclear(detected)) {
+    session.unanswered = wanted;
+    // The picture that it was for is the wrong one.
+    if (waiting && isOtherMeant(request)) dropPlan(session, waiting);
     answer(detected.text);
     return;
   }
   if (corrected) replacePlan(session, corrected);
-  offer(session, detected, wanted);
   const later = detected.next.map((task) => `「${TASKS[task]}」`).join('、');
   if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
+  offer(session, detected, wanted);
 }
 
 /** Where nothing has been planned yet, what is selected can be a workflow that was left in the middle. */
 function goOnWithSelected(session: Session, text: string, answer: (words: string) => void): void {
-  const selected = lastPlan(session) || !/继续|接着/.test(text) ? null : workflowPlan();
+  const selected = plansOf(session).length || !/继续|接着/.test(text) ? null : workflowPlan();
   if (!selected) answer('现在没有等待确认的计划。需要时请告诉我要做什么。');
   else if (isUnclear(selected)) answer(`现在没有等待确认的计划。${selected.text}`);
   else offer(session, { plan: selected, doubt: '请先看一下要运行什么' }, '');
@@ -100,10 +140,16 @@ export function stopByWords(session: Session, text: string): boolean {
 }
 
 /** Whether a request only says how a plan is to be otherwise that nothing has been done of. */
-function saysMore({ isHalf, isAdded, orders, looks, task }: Request, { plan, nodeIds, isBegun }: PlanWork): boolean {
+function saysMore(
+  { isHalf, isAdded, orders, looks, task, said }: Request,
+  { plan, nodeIds, isBegun }: PlanWork,
+): boolean {
   if (nodeIds || isBegun || isAdded || isAnotherSelected()) return false;
   const isOfSize = Object.keys(looks).every((look) => look === 'size');
-  const isMore = isHalf || task === 'run' || (task === 'render' && orders.every(({ signs }) => !/渲/.test(signs)));
+  const isMore =
+    isHalf ||
+    (task === 'run' && said.length > 1) ||
+    (task === 'render' && orders.every(({ signs }) => !/渲/.test(signs)));
   return isMore && (plan.kind === 'render' || (plan.kind === 'upscale' && isOfSize));
 }
 
@@ -115,19 +161,8 @@ function read(sentence: string): Reading {
   );
 }
 
-function lastPlan({ thread }: Session): PlanWork | undefined {
-  return thread.findLast((entry) => entry.kind === 'plan')?.work;
-}
-
-function lastRunning({ thread }: Session): PlanWork | undefined {
-  const works = thread.flatMap((entry) => (entry.kind === 'plan' ? entry.work : []));
-  return works.findLast(({ phase }) => phase === 'running');
-}
-
-/** The last plan, while it is to be carried out, or gone on with. */
-function waitingPlan(session: Session): PlanWork | null {
-  const work = lastPlan(session);
-  return work?.phase === 'ready' ? work : null;
+function lastRunning(session: Session): PlanWork | undefined {
+  return plansOf(session).findLast(({ phase }) => phase === 'running');
 }
 
 function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string }, request: string): void {
@@ -138,24 +173,27 @@ function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string },
     showEntry(session, { kind: 'offer', text, plan, request, isTaken: false });
     return;
   }
-  const work = showPlan(session, plan, request);
-  if (mode !== 'auto') return;
-  const better = plan.missing() ? null : plan.better?.();
+  const better = mode !== 'auto' || plan.missing() ? null : plan.better?.();
   // Pictures of another size than was ordered would be paid for, too.
   const why = better ? `当前模型不一定能按要求出图，可在卡片上选择「${better.label}」` : doubt;
-  if (why) appendMessage(session, 'assistant', `没有自动运行：${why}。要照卡片上的运行，请按「确认运行」。`);
-  else void carryOutPlan(session, work);
+  const isHeld = mode === 'auto' && !!why;
+  // The card comes last: whoever agrees now agrees to it.
+  if (isHeld) appendMessage(session, 'assistant', `没有自动运行：${why}。要照卡片上的运行，请按「确认运行」。`);
+  const work = showPlan(session, plan, request);
+  if (mode === 'auto' && !isHeld) void carryOutPlan(session, work);
 }
 
 /** The answer comes into the conversation in which it was asked for. */
 async function talk(session: Session): Promise<void> {
   const { conversation } = session;
   const progress = showProgress(session, '正在理解当前上下文…');
-  await reply(session, progress.say).catch((failure) =>
-    appendMessage(session, 'assistant', `对话模型调用失败：${failureText(failure)}`, conversation),
-  );
+  let last: Session['last'] = loadVisionConfig() ? 'answer' : 'words';
+  await reply(session, progress.say).catch((failure) => {
+    last = 'trouble';
+    appendMessage(session, 'assistant', `对话模型调用失败：${failureText(failure)}`, conversation);
+  });
   progress.end();
-  session.isTalk = isShown(session, conversation) && loadVisionConfig() !== null;
+  if (isShown(session, conversation) && session.last === 'words') session.last = last;
 }
 
 function refusalNoted(): string {

@@ -1,4 +1,8 @@
+import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { selectionMoment } from '../../canvas/editing/selection/untouched';
+import { canvasNodes } from '../../canvas/stage/node-list';
+import { storedContext } from '../../generation/results/generation-context';
+import { isVariantNode } from '../../generation/variants/variant-node';
 import {
   contextPictures,
   isAnotherSelected,
@@ -8,11 +12,11 @@ import {
   takePictures,
   takeSelected,
 } from '../context/image-context';
-import type { Task } from '../intents/clause';
-import { isIn, isUnclear, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
-import type { Request } from '../intents/read-request';
+import type { Clause, Task } from '../intents/clause';
+import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
+import { names, type Request } from '../intents/read-request';
 import { layoutPlan } from './layout-plan';
-import type { Detail, Made, Plan, PlanKind, PlannedPicture } from './plan';
+import type { Detail, Made, Plan, PlanKind, PlannedPicture, PlanWork } from './plan';
 import { renderPlan } from './render-plan';
 import { softPlan } from './soft-plan';
 import { upscalePlan } from './upscale-plan';
@@ -32,21 +36,57 @@ const CHANGED: Unclear = {
   text: '已有的计划和节点不会按新的要求改，所以没有运行。请去掉这些要求再说一次，或重新说明要做什么。',
 };
 
-/** What the user orders by a request, after something was `made` for them. Nothing is changed by it, and nothing bought. */
-export async function detectPlan(request: Request, made?: Made): Promise<Detected | Unclear> {
+/** What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. */
+export async function detectPlan(request: Request, works: readonly PlanWork[]): Promise<Detected | Unclear> {
+  const last = works.at(-1);
   refreshPictures();
-  takeMeant(request, made);
-  const order = orderFor(request, contextPictures(), selectedIds());
+  takeMeant(request, last?.made);
+  const ofCanvas = takeAll(request);
+  if (ofCanvas > MOST_PICTURES) return tooMany(ofCanvas);
+  const before = last && isOfLast(request, last) ? last.plan.pictures.map(({ id }) => id) : [];
+  const same = contextPictures().filter(({ id }) => before.includes(id));
+  const planned = works.filter(
+    ({ plan, phase, isBegun }) => plan.kind === request.task && (isBegun || phase !== 'done'),
+  );
+  const plannedIds = planned.flatMap(({ plan }) => plan.pictures.map(({ id }) => id));
+  const order = orderFor(request, same.length ? same : contextPictures(), selectedIds(), plannedIds);
   if (isUnclear(order)) return order;
-  const planned = await planFor(order);
-  if (isUnclear(planned)) return planned;
+  const drawn = await planFor(order);
+  if (isUnclear(drawn)) return drawn;
   const beyond = request.unheard.map((words): Detail => [words, '不会传给引擎']);
   // It can be a wish or a remark.
   const lacking = beyond.length ? `${request.unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
-  const plan = { ...planned, isAdded: request.isAdded, details: () => [...planned.details(), ...beyond] };
+  const plan = { ...drawn, isAdded: request.isAdded, details: () => [...drawn.details(), ...beyond] };
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
-  return { plan, doubt: lacking || unknown || (request.isAsked ? '不确定是不是现在就要' : ''), next };
+  const untold = ofCanvas ? `没有选中图片，取了画布上的 ${ofCanvas} 张` : unknown;
+  return { plan, doubt: lacking || untold || (request.isAsked ? '不确定是不是现在就要' : ''), next };
+}
+
+/** `换成夜景` and `再来一张` are of the pictures that were rendered last, as long as nobody has selected anything since. */
+function isOfLast({ task, isHalf, isAgain, said }: Request, { plan, made, isBegun }: PlanWork): boolean {
+  const saysWhich = ({ signs, meant, out, count }: Clause) =>
+    names(meant) || names(out) || /[全余选果各]/.test(signs) || (count > 0 && count !== plan.pictures.length);
+  const isSame = plan.kind === 'render' && (!isBegun || made.at === selectionMoment());
+  return isSame && task === 'render' && (isHalf || isAgain) && !said.some(saysWhich);
+}
+
+/**
+ * Who wants `全部` while none is selected means those of the canvas, and renders no render. Answers how many these are; 0 where
+ * others are meant.
+ */
+function takeAll({ task, said }: Request): number {
+  if (contextPictures().length || !said.some(({ signs }) => /全/.test(signs))) return 0;
+  const pictures = canvasNodes().filter(isComparableNode);
+  const photographs = pictures.filter((node) => !isVariantNode(node) && !storedContext(node));
+  const meant = task === 'render' ? photographs : pictures;
+  if (meant.length <= MOST_PICTURES) takePictures(meant.map(({ vdId }) => vdId));
+  return meant.length;
+}
+
+function tooMany(count: number): Unclear {
+  const text = `画布上有 ${count} 张图片，一次最多 ${MOST_PICTURES} 张。请先在画布选中需要的图片。`;
+  return { error: '图片数量不明确', text };
 }
 
 /** New pictures become those of the conversation as soon as a request can mean them. */

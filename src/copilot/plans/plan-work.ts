@@ -24,7 +24,7 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
     nodeIds: null,
     words: '',
     hasFailed: false,
-    made: { ids: [], at: 0 },
+    made: { ids: [], at: selectionMoment() },
     isBegun: false,
     steps: [],
     stop: new AbortController(),
@@ -50,10 +50,13 @@ export function replacePlan(session: Session, work: PlanWork): void {
 /** Nothing waits to be carried out any more. */
 export function dropPlans(session: Session): void {
   for (const entry of session.thread) {
-    if (entry.kind !== 'plan' || entry.work.phase !== 'ready') continue;
-    change(session, entry.work, { phase: 'done', words: '已取消。', hasFailed: false });
-    releaseContext(entry.work);
+    if (entry.kind === 'plan' && entry.work.phase === 'ready') dropPlan(session, entry.work);
   }
+}
+
+export function dropPlan(session: Session, work: PlanWork): void {
+  change(session, work, { phase: 'done', words: '已取消。', hasFailed: false });
+  releaseContext(work);
 }
 
 /** Puts a plan's nodes on the canvas, once. Fails with the reason. */

@@ -87,7 +87,7 @@ export interface PlanWork {
   nodeIds: readonly string[] | null;
   words: string;
   hasFailed: boolean;
-  /** What it has made when it was carried out last, and how the selection was then. */
+  /** What it has made when it was carried out last, and how the selection was then, or when it was shown. */
   made: Made;
   /** It has been carried out in part. */
   isBegun: boolean;

@@ -1,5 +1,5 @@
 import { nodeById } from '../../canvas/stage/node-list';
-import { getRecipeSnapshot } from '../../generation/recipes/current-recipe';
+import { graphParamsDefaults } from '../../generation/recipes/defaults';
 import { fittedToModel } from '../../generation/recipes/fitting';
 import { USUAL_ENGINE } from '../../generation/recipes/recipe';
 import { aliasOf } from '../../providers/registry/model-names';
@@ -22,7 +22,7 @@ function sizeMade(size: string, target: ImageTarget | null): string {
 /** Renders of pictures, `each` so many of one. */
 export function renderPlan({ looks, keep, isAgain }: Request, pictures: readonly PlannedPicture[], each: number): Plan {
   const last = isAgain ? lastMadeWith(pictures.map(({ id }) => id)) : null;
-  const params = wishedParams(last ?? getRecipeSnapshot(), looks, keep, !!last);
+  const params = wishedParams(last ?? graphParamsDefaults(), looks, keep, !!last);
   const { size, styleName, weather, blocks, constraint } = params;
   const count = pictures.length * each;
   const batches = renderBatches(pictures.flatMap(({ id }) => nodeById(id) ?? [])).length;

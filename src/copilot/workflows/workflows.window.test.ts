@@ -183,6 +183,14 @@ test('a stop takes effect before the next node, and says what still comes; going
   expect(engine.calls.length).toBe(3);
 });
 
+test('what a tool makes is announced, and made once of each picture', async () => {
+  await putPhotographs(1);
+  await putNode({ id: 'tool', type: 'tool', source: 'photo 0', toolKind: 'upscale-local', inlineVersion: 2 });
+  expect(picturesAhead(['tool'], { goesOn: true })).toBe(1);
+  for (let run = 0; run < 2; run += 1) await runWorkflowByIds(['tool'], { goesOn: true });
+  expect([picturesAhead(['tool'], { goesOn: true }), canvasNodes().length]).toEqual([0, 3]);
+});
+
 test('a stop that comes while a node looks for what is missing keeps it from ordering anything', async () => {
   await putGenerator(1);
   let asked = 0;

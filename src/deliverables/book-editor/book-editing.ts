@@ -133,7 +133,7 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       }
       putWords();
       const { ending, failed, message } = await generateLayoutBookCopy(live(), target, { layout });
-      tell(message, ending === 'made' && !failed ? 'done' : 'failed');
+      tell(message, (ending === 'made' || ending === 'cancelled') && !failed ? 'done' : 'failed');
     },
   };
 

@@ -212,6 +212,7 @@ test('who stops still gets the page that has been asked for, and buys no other',
   await press('停止');
   answer();
   await status().toHaveTextContent('已停止');
+  await status().not.toHaveClass('failed');
   expect([engine.calls.length, ...titles(live())]).toEqual([2, '湖光', '主卧', '书房']);
   await press('关闭');
   // The node has all of it.
@@ -295,7 +296,7 @@ test('what is typed stays as it is typed, and goes with its picture', async () =
   await press('保存');
   const { vdLayout: layout } = live();
   expect(layout.items.map(({ room }) => room)).toEqual(['主卧', '客厅']);
-  expect(layout.pageCopy).toEqual([{ start: 1, title: '客厅', body: '光在墙上。' }]);
+  expect(layout.pageCopy).toEqual([{ start: 1, title: '', body: '光在墙上。' }]);
 });
 
 test('a picture that is taken out does not come back by the generator that has made it', async () => {

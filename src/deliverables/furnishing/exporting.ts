@@ -9,7 +9,7 @@ const COLUMNS: readonly [header: string, value: (item: SoftItem, place: number) 
   ['类别', ({ category }) => category],
   ['品牌', ({ brand }) => brand],
   ['数量', ({ qty }) => qty || 1],
-  ['单价', ({ price }) => price],
+  ['单价', ({ price }) => price || ''],
   ['材质', ({ material }) => material],
   ['颜色', ({ color }) => color],
   ['确认状态', (item) => softItemStatus(item).label],

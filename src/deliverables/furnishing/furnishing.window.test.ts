@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { textsOn } from '../../canvas/cards/test-cards';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
@@ -125,6 +125,16 @@ test('closing asks only when something would be lost', async () => {
   await press('关闭');
   await page.getByRole('button', { name: '保存', exact: true }).last().click();
   await expect.poll(() => live().vdSoft.items[0]?.price).toBe(12);
+});
+
+test('a deletion that was the last thing done is what Ctrl+Z takes back', async () => {
+  openSoftEditor(await putList({ name: '沙发' }, { name: '落地灯' }));
+  await page.getByLabelText('单价').first().fill('12');
+  await page.getByRole('button', { name: '删除' }).last().click();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(page.getByLabelText('名称').all()).toHaveLength(2);
+  await expect.element(page.getByLabelText('单价').first()).toHaveValue('12');
+  await press('保存');
 });
 
 test('after a crash the user goes on with a list that was being edited, and with what has been found since', async () => {
@@ -348,9 +358,10 @@ test('a list belongs to the room that the user gives it, also merged into a card
 
 test('a table keeps quotes, and holds no formula', () => {
   const item = newSoftItem({ name: '=1+1', brand: '"云"', price: 12.5, link: 'https://a.example', confirmed: true });
-  expect(softCSV([item]).split('\n')).toEqual([
+  expect(softCSV([item, newSoftItem({ name: '沙发' })]).split('\n')).toEqual([
     '\ufeff序号,名称,类别,品牌,数量,单价,材质,颜色,确认状态,链接,商品图',
     '"1","\'=1+1","","""云""","1","12.5","","","已确认","https://a.example",""',
+    '"2","沙发","","","1","","","","待完善","",""',
   ]);
   expect(['', null, 'x', 2000, 3.999, 12.5].map(softMoney)).toEqual(['¥0', '¥0', '¥0', '¥2,000', '¥4', '¥12.50']);
 });

@@ -146,6 +146,8 @@ test('a picture that waits for room on the disk is fetched first: without it, th
   expect((await runSoftPlant(card())).ending).toBe('waiting');
   answers['img:write'] = storePicture;
   expect([(await runSoftPlant(card())).ending, engine.calls.length]).toEqual(['refused', 1]);
+  const alone = { items: plantingOf(card()).items.slice(1) };
+  expect([(await runSoftPlant(card(), alone)).ending, engine.calls.length]).toEqual(['refused', 1]);
   await retryErrorNodes(canvasNodes().filter(isErrorNode));
   expect(states()).toEqual(['done', 'pending']);
   const first = sourceOf(card().vdSoftPlant.items[0]?.resultId);

@@ -1,5 +1,5 @@
 import { text } from '../../canvas/cards/record-fields';
-import { isSame } from '../../canvas/editing/writing/merged';
+import { isSame, type Merge, merged } from '../../canvas/editing/writing/merged';
 import type { ShownPicture } from '../../canvas/stage/media/outputs';
 import { randomBase36 } from '../../contract/ids';
 import { clamp } from '../../contract/numbers';
@@ -64,6 +64,8 @@ export interface SoftPlantConfig {
   items: SoftPlantItem[];
   /** What the boxes lie on, and what the products stand in already; null until one of them does. */
   space: ShownPicture | null;
+  /** It is a plan, and the boxes lie on the rendering that was made of it. Not known before anything was placed. */
+  isRendered?: boolean | undefined;
   /** What was ordered for that space, the latest last: each picture has those before it in it. */
   placed: Placement[];
   /** What was done in pictures of the space that were connected before. */
@@ -73,7 +75,7 @@ export interface SoftPlantConfig {
 }
 
 /** A picture of a space as it was left for another one, with how far each product was there. */
-interface EarlierSpace extends Pick<SoftPlantConfig, 'items' | 'placed'> {
+interface EarlierSpace extends Pick<SoftPlantConfig, 'items' | 'placed' | 'isRendered'> {
   space: ShownPicture;
 }
 
@@ -90,13 +92,15 @@ export interface SoftPlantItem {
   id: string;
   category: string;
   name: string;
+  /** What its picture has said of both: that goes with the picture, and what the user has typed stays. */
+  said?: Pick<SoftPlantItem, 'category' | 'name'>;
   qty: number;
   /** Where it is to stand, and how large it is. */
   note: string;
   /** The only part of the picture that may change; null for all of it. */
   box: SoftBox | null;
-  /** What that was on the plan, once a rendering has been made of it. */
-  planBox?: SoftBox | null;
+  /** What that is on the other of the two: the plan of a space, and the rendering that was made of it. */
+  planBox?: SoftBox | null | undefined;
   /** The product's picture: a file of the project with a small copy, or a node of the canvas. */
   productImage: string;
   productThumb: string;
@@ -148,18 +152,18 @@ export function softPlantItemDefaults(known: Partial<SoftPlantItem> = {}): SoftP
 export function storedSoftPlant(stored: unknown, room = ''): SoftPlantConfig {
   const usual = softPlantDefaults(room);
   if (!isRecord(stored)) return usual;
-  const { mode, spaceType, space, placed, earlier, dropped, items } = stored;
+  const { mode, spaceType, space, placed, earlier, dropped } = stored;
   return {
     ...stored,
     ...textsOf(usual, stored, ['title', 'room', 'engine', 'model']),
     mode: mode === 'replace' ? 'replace' : 'implant',
     spaceType: SOFT_PLANT_SPACE_TYPES.find(({ id }) => id === spaceType)?.id ?? 'auto',
-    items: storedItems(items),
+    ...storedBoxes(stored),
     space: storedSpace(space),
     placed: storedPlacements(placed),
-    earlier: recordsIn(earlier).flatMap(({ space, placed, items }) => {
-      const left = storedSpace(space);
-      return left ? { space: left, placed: storedPlacements(placed), items: storedItems(items) } : [];
+    earlier: recordsIn(earlier).flatMap((each) => {
+      const left = storedSpace(each.space);
+      return left ? { space: left, placed: storedPlacements(each.placed), ...storedBoxes(each) } : [];
     }),
     dropped: Array.isArray(dropped) ? dropped.filter((id) => typeof id === 'string') : [],
   };
@@ -173,6 +177,16 @@ function storedPlacements(stored: unknown): Placement[] {
   return recordsIn(stored).flatMap(({ id, item, isWhole }) =>
     text(id) ? { id: String(id), item: asText(item), isWhole: isWhole === true } : [],
   );
+}
+
+/** Earlier versions have not said what the boxes lie on; but once there was a rendering, those on its plan stood apart. */
+function storedBoxes({
+  items: stored,
+  isRendered,
+}: Record<string, unknown>): Pick<SoftPlantConfig, 'items' | 'isRendered'> {
+  const items = storedItems(stored);
+  const isKnown = typeof isRendered === 'boolean';
+  return { items, isRendered: isKnown ? isRendered : items.some(({ planBox }) => planBox) || undefined };
 }
 
 function storedItems(stored: unknown): SoftPlantItem[] {
@@ -235,20 +249,22 @@ export function softPlantSpaceLabel({ spaceType }: Pick<SoftPlantConfig, 'spaceT
  * earlier one is back, all is as it was.
  */
 export function inSpace(config: SoftPlantConfig, space: ShownPicture): SoftPlantConfig {
-  const { space: left, items, placed, earlier } = config;
+  const { space: left, items, placed, earlier, isRendered } = config;
   if (!left || isSame(left, space)) return { ...config, space };
   const known = earlier.find((each) => isSame(each.space, space));
   const isTouched = placed.length > 0 || items.some(({ box }) => box);
-  const now = { space: left, placed, items };
+  const now = { space: left, placed, items, isRendered };
   return {
     ...config,
     space,
+    isRendered: known?.isRendered,
     placed: known?.placed ?? [],
     items: items.map((item) => {
       const there = known?.items.find(({ id }) => id === item.id);
       return {
         ...item,
         box: there?.box ?? null,
+        planBox: there?.planBox,
         ...(there && pictureKeyOf(item) === pictureKeyOf(there) ? stateOf(there) : NOT_PLACED),
       };
     }),
@@ -256,25 +272,65 @@ export function inSpace(config: SoftPlantConfig, space: ShownPicture): SoftPlant
   };
 }
 
+/** The products with their boxes on a plan, or on the rendering that was made of it: no place on one means anything on the other. */
+export function laidOn(config: SoftPlantConfig, isRendered: boolean | undefined): SoftPlantConfig {
+  const { items, isRendered: were = isRendered } = config;
+  const turnedOver = items.map((item) => ({ ...item, box: item.planBox ?? null, planBox: item.box }));
+  return { ...config, isRendered, items: were === isRendered ? items : turnedOver };
+}
+
+/** The products in the picture that another state of them is for. Each box stays with the picture on which it was drawn. */
+export function broughtInto(config: SoftPlantConfig, { space, isRendered }: SoftPlantConfig): SoftPlantConfig {
+  return laidOn(space ? inSpace(config, space) : config, isRendered);
+}
+
+/** Whether boxes that were drawn in one state of the products mean the same in another. */
+export function haveOnePicture(one: SoftPlantConfig, other: SoftPlantConfig): boolean {
+  return isSame([one.space, one.isRendered], [other.space, other.isRendered]);
+}
+
 /**
  * What has been edited, with how far each product is `now`: runs can have gone on meanwhile. One that has got another place or
  * picture since then is still to be placed.
  */
-export function withPlacements(edited: SoftPlantConfig, now: SoftPlantConfig): SoftPlantConfig {
-  const { space, placed, earlier } = now;
+export function withPlacements(changed: SoftPlantConfig, now: SoftPlantConfig): SoftPlantConfig {
+  const { space, placed } = now;
+  const edited = broughtInto(changed, now);
   const items = edited.items.map((item) => {
     const held = now.items.find(({ id }) => id === item.id);
     const isPlaced = held && pictureKeyOf(item) === pictureKeyOf(held) && (!item.box || isSame(item.box, held.box));
     return { ...item, ...(isPlaced ? stateOf(held) : NOT_PLACED) };
   });
-  return { ...edited, items, space, placed, earlier };
+  return { ...edited, items, space, placed, earlier: earlierWith(edited.earlier, now.earlier) };
+}
+
+/** What was drawn on pictures of the space that have left, with how far each product is there. */
+function earlierWith(edited: readonly EarlierSpace[], now: readonly EarlierSpace[]): EarlierSpace[] {
+  const isIn = (spaces: readonly EarlierSpace[]) => (one: EarlierSpace) =>
+    spaces.find(({ space }) => isSame(space, one.space));
+  const states = (items: readonly SoftPlantItem[]) => new Map(items.map((item) => [item.id, stateOf(item)]));
+  return [
+    ...now.map((each) => {
+      const [drawn, known] = [isIn(edited)(each), states(each.items)];
+      return drawn ? { ...each, items: drawn.items.map((item) => ({ ...item, ...known.get(item.id) })) } : each;
+    }),
+    ...edited.filter((each) => !isIn(now)(each)),
+  ];
 }
 
 /** What the user edits, whatever runs make of it. */
 export function withoutPlacements(config: SoftPlantConfig): SoftPlantConfig {
-  const items = config.items.map((item) => ({ ...item, ...NOT_PLACED }));
-  return { ...config, items, space: null, placed: [], earlier: [] };
+  const drawn = <Space extends Pick<SoftPlantConfig, 'items' | 'placed'>>(space: Space): Space => ({
+    ...space,
+    placed: [],
+    items: space.items.map((item) => ({ ...item, ...NOT_PLACED })),
+  });
+  return { ...drawn(config), earlier: config.earlier.map(drawn) };
 }
+
+/** What has come of both is in the picture of the space as it is now. */
+export const mergedPlanting: Merge<SoftPlantConfig> = (before, mine, theirs, clash) =>
+  merged(broughtInto(before, theirs), broughtInto(mine, theirs), theirs, clash);
 
 function stateOf({ status, resultId, error }: ItemState): ItemState {
   return { status, resultId, error };

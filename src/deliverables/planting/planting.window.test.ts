@@ -48,6 +48,8 @@ test.each([
     const now = await pixelsOf(last);
     expect([now(0.25, 0.65)[2], now(0.8, 0.5)[2], now(0.99, 0.5)[2], now(0.5, 0.5)[2]]).toEqual([255, 255, 255, 0]);
     expect([engine.calls.length, readCosts().reduce((sum, { n }) => sum + n, 0)]).toEqual([2, 2]);
+    // A workflow goes on from there.
+    expect(nodeKind('softplant')?.work?.ahead?.(card())).toMatchObject({ pictures: 0, awaits: undefined });
   },
 );
 

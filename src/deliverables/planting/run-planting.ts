@@ -122,7 +122,7 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
     endsWith: 'waiting',
     selects: 'last',
     async tasks({ scope }) {
-      const [size, isComing] = await Promise.all([readMediaNodeSize(source), hasComing(scope, wanted)]);
+      const [size, isComing] = await Promise.all([readMediaNodeSize(source), hasComing(scope, config.items)]);
       // Without the pictures that are still to come, the next one would lack their products.
       if (isComing) return COMING;
       const base = softPlantBase(card, wanted);
@@ -184,7 +184,7 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
   return outcome;
 }
 
-/** Whether pictures that were ordered for these products are on their way, or wait behind a card. */
+/** Whether pictures that were ordered for products of the card are on their way, or wait behind a card. */
 async function hasComing(scope: ProjectScope, items: readonly SoftPlantItem[]): Promise<boolean> {
   const orders = new Set((await ordersFor(scope)).map(({ id }) => id));
   const told = new Set(canvasNodes().flatMap((node) => (isErrorNode(node) ? node.vdOrderId : [])));

@@ -79,15 +79,21 @@ export const softPlantKind: NodeKind<SoftPlantNode> = {
   work: {
     engine: ({ vdSoftPlant: { engine } }) => engine || engineOfRecipe(),
     ahead(card) {
-      const { length: pictures } = softPlantPendingItems(plantingOf(card));
-      return { label: SOFT_PLANT_TITLE, pictures, awaits: pictures ? undefined : NOTHING_TO_PLACE };
+      const planting = plantingOf(card);
+      const { length: pictures } = softPlantPendingItems(planting);
+      const hasAny = pictures > 0 || placedIn(planting).length > 0;
+      return { label: SOFT_PLANT_TITLE, pictures, awaits: hasAny ? undefined : NOTHING_TO_PLACE };
     },
     async step(card) {
-      const { items } = plantingOf(card);
       if (softPlantPendingItems(plantingOf(card)).length) return runSoftPlant(card);
-      const made = items.flatMap(({ status, resultId }) => (status === 'done' ? resultId : []));
+      const made = placedIn(plantingOf(card));
       if (made.length) return outcomeOf({ ...newCount(), made }, '没有待植入的商品');
       return outcomeOf({ ...newCount(), waiting: [card.vdId] }, NOTHING_TO_PLACE);
     },
   },
 };
+
+/** The ids of the pictures in which products have been placed. */
+function placedIn({ items }: SoftPlantConfig): string[] {
+  return items.flatMap(({ status, resultId }) => (status === 'done' ? resultId : []));
+}

@@ -1,5 +1,6 @@
 import type { Card } from '../../canvas/cards/card';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
+import { picturesGiven } from '../../canvas/graph/given-pictures';
 import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
@@ -15,6 +16,7 @@ import {
   describedBy,
   type ItemState,
   inSpace,
+  laidOn,
   type Placement,
   type SoftPlantConfig,
   type SoftPlantItem,
@@ -32,14 +34,19 @@ export function isSoftPlantNode(node: CanvasNode | null | undefined): node is So
   return node?.vdType === 'softplant';
 }
 
-/** The picture of the space that is connected with a card. */
+/**
+ * The picture of the space that is connected with a card. Of several, it is the one that the user has worked on: others come
+ * before it while a generator works.
+ */
 export function softPlantSourceNode(card: CanvasNode): CanvasNode | undefined {
-  return softPlantSources(card, 'source')[0];
+  const sources = softPlantSources(card, 'source');
+  const { source } = editors.get(card.vdId)?.space() ?? ((isSoftPlantNode(card) && card.vdSoftPlant.space) || {});
+  return sources.find((node) => mediaNodeSource(node) === source) ?? sources[0];
 }
 
 /** The pictures at an input of a card, in the order in which they were connected; of a generator, those that it has made last. */
 export function softPlantSources(card: CanvasNode, port: 'source' | 'product'): CanvasNode[] {
-  const most = port === 'source' ? 1 : MOST_PRODUCTS;
+  const most = port === 'source' ? Infinity : MOST_PRODUCTS;
   return camerasAt(card, port, Infinity).nodes.filter(isComparableNode).slice(0, most);
 }
 
@@ -73,19 +80,11 @@ export function softPlantItemStatus(item: SoftPlantItem): { key: string; label: 
 export function plantingOf(card: SoftPlantNode): SoftPlantConfig {
   const space = shownPicture(softPlantSourceNode(card));
   const config = space ? inSpace(card.vdSoftPlant, space) : card.vdSoftPlant;
-  const { placed } = config;
-  const isPlan = config.spaceType === 'plan' && !hasRendering(placed);
-  const items = config.items.map(({ planBox, ...item }) => ({
-    ...item,
-    ...standing(item, placed),
-    ...(isPlan ? { box: item.box ?? planBox ?? null } : { planBox }),
-  }));
-  return { ...config, items };
-}
-
-/** Whether all of a space has been drawn anew: a plan has become a rendering, in which no place of the plan means anything. */
-function hasRendering(placed: readonly Placement[]): boolean {
-  return placed.some(({ id, isWhole }) => isWhole && isOnCanvas(id));
+  const { placed, spaceType } = config;
+  // All of a plan that is drawn anew becomes a rendering.
+  const isRendered = spaceType === 'plan' && placed.some(({ id, isWhole }) => isWhole && isOnCanvas(id));
+  const laid = laidOn(config, isRendered);
+  return { ...laid, items: laid.items.map((item) => ({ ...item, ...standing(item, placed) })) };
 }
 
 /**
@@ -100,17 +99,25 @@ function standing({ status, resultId }: SoftPlantItem, placed: readonly Placemen
   return isGone ? { status: 'pending' } : {};
 }
 
-/** Who holds what is being edited of a card, by its id. */
-const editors = new Map<string, () => void>();
+/** What is being edited of a card. */
+interface Edits {
+  /** The picture that the user has before him. */
+  space(): SoftPlantConfig['space'];
+  /** Puts the rest onto the card: a run asks for that before it places the next product. */
+  write(): void;
+}
 
-/** `write` puts onto a card what is being edited: a run asks for that before it places the next product. Answers how to end it. */
-export function followEdits(cardId: string, write: () => void): () => void {
-  editors.set(cardId, write);
+/** By the ids of their cards. */
+const editors = new Map<string, Edits>();
+
+/** Answers how to end it. */
+export function followEdits(cardId: string, edits: Edits): () => void {
+  editors.set(cardId, edits);
   return () => void editors.delete(cardId);
 }
 
 export function takeEdits(cardId: string): void {
-  editors.get(cardId)?.();
+  editors.get(cardId)?.write();
 }
 
 /** Changes the products of a card, which is found by its id. */
@@ -130,19 +137,10 @@ export function settlePlacement(cardId: string, order: string, state: ItemState)
   const card = nodeById(cardId);
   if (!isSoftPlantNode(card)) return;
   const { vdSoftPlant: config } = card;
-  const settled = <Space extends Pick<SoftPlantConfig, 'items' | 'placed'>>(space: Space): Space => {
-    const { items, placed } = space;
-    const isFirstRendering =
-      config.spaceType === 'plan' &&
-      state.status === 'done' &&
-      placed.some(({ id, isWhole }) => id === order && isWhole) &&
-      !hasRendering(placed.filter(({ id }) => id !== order));
-    const leavesPlan = ({ box }: SoftPlantItem) => isFirstRendering && box && { box: null, planBox: box };
-    return {
-      ...space,
-      items: items.map((item) => ({ ...item, ...leavesPlan(item), ...(item.resultId === order && state) })),
-    };
-  };
+  const settled = <Space extends Pick<SoftPlantConfig, 'items'>>(space: Space): Space => ({
+    ...space,
+    items: space.items.map((item) => (item.resultId === order ? { ...item, ...state } : item)),
+  });
   redrawAround([card], () => {
     card.vdSoftPlant = { ...settled(config), earlier: config.earlier.map(settled) };
   });
@@ -206,12 +204,13 @@ export function syncSoftPlantProductSlots(card: CanvasNode, config: SoftPlantCon
 
 /** The products of a new card that these pictures feed: the first one shows the space. */
 export function itemsShownBy(from: readonly CanvasNode[]): SoftPlantItem[] {
-  return from.slice(1, 1 + MOST_PRODUCTS).map(itemShownBy);
+  return from.slice(1).flatMap(picturesGiven).slice(0, MOST_PRODUCTS).map(itemShownBy);
 }
 
 /** The product that a picture of the canvas shows. */
 export function itemShownBy(node: CanvasNode): SoftPlantItem {
-  return softPlantItemDefaults({ ...describedBy(labelOf(node)), sourceNodeId: node.vdId });
+  const said = describedBy(labelOf(node));
+  return softPlantItemDefaults({ ...said, said, sourceNodeId: node.vdId });
 }
 
 /** What the user, or its file, calls a picture; empty where neither does. */

@@ -4,7 +4,7 @@ import { asRecord, clonePlain } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
 import { generatorInputs } from '../inputs';
 import { type RecipeBlocks, WEATHER_CASCADE, WEATHERS } from '../recipes/blocks';
-import { DESIGN_MODE_SPACE, findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
+import { DESIGN_MODE_CONCEPT, DESIGN_MODE_SPACE, findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
 import { fittedToModel, inMadeSize } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode, type ParamNode } from '../recipes/param-node';
@@ -30,6 +30,11 @@ export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorPar
   // The scene of another style knows nothing of it.
   if (given.blocks && own.weather !== WEATHERS[0]) {
     params.blocks = { ...given.blocks, ...WEATHER_CASCADE.get(own.weather) };
+  }
+  // A free view offers nothing of a scene but its style.
+  if (params.designMode === DESIGN_MODE_CONCEPT) {
+    const { blocks } = findStylePreset(params.styleId, DESIGN_MODE_CONCEPT);
+    Object.assign(params, { weather: WEATHERS[0], blocks: { ...blocks } });
   }
   const light = effectiveGeneratorLight(generator);
   if (!light) return params;

@@ -86,7 +86,9 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
   ],
   // Of a photograph, the view out of its windows stays.
   [{}, undefined, { exteriorName: '保留原图' }, { blocks: { view: '' } }],
-  [{ designMode: 'concept' }, undefined, { exteriorName: '保留原图' }, { blocks: { view: '山景' } }],
+  [{ designMode: 'concept' }, undefined, { exteriorName: '保留原图' }, { blocks: { view: '小区园景' } }],
+  // Its panel shows no weather, and nothing else of a scene but the style.
+  [{ designMode: 'concept', weather: '雨天', styleId: 'wabi' }, undefined, undefined, { blocks: { view: '无外景' } }],
   [{ weather: '雪天' }, undefined, { weather: '雨天' }, { weather: '雨天', blocks: { time: '阴天 · 漫射' } }],
   [{}, undefined, { weather: '沙尘' }, { weather: '沙尘', blocks: { time: '早', light: '自然日光' } }],
 ])('a generator with %o, parameters %o and light %o works by %o', (own, given, lit, expected) => {

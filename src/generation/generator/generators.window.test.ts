@@ -136,6 +136,19 @@ test('what is made from words is of no room, whatever the user has worked in', (
   expect(createTextToImageNode()?.vdRoom).toBe('');
 });
 
+test('a new generator takes over how the user works, and no wish that was meant for other pictures', () => {
+  const scene = { time: '阴天 · 漫射', view: '江景', people: '宠物', light: '烛光氛围' };
+  const wishes = { constraint: '床头换成绿色软包', visualPrompt: '秋季新品海报', visualPalette: '雾蓝', blocks: scene };
+  replaceRecipe({ styleId: 'wabi', styleName: '侘寂', weather: '雨天', size: '2K', ...wishes });
+  const { constraint, visualPrompt, visualPalette } = recipeDefaults();
+  // Its weather is seen on the panel, as the style is.
+  const blocks = { time: '阴天 · 漫射', view: '无外景', people: '无', light: '自然柔光' };
+  const own = { styleName: '侘寂', weather: '雨天', size: '2K', constraint, visualPrompt, visualPalette, blocks };
+  for (const node of [createGeneratorNode(only(pictures(1)), at), createTextToImageNode()]) {
+    expect(node?.vdParams).toMatchObject(own);
+  }
+});
+
 test('two generators that are made within a millisecond have ids of their own, whatever chance says', () => {
   vi.spyOn(Date, 'now').mockReturnValue(1);
   const chance = vi.spyOn(Math, 'random');

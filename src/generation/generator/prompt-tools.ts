@@ -22,12 +22,12 @@ export function createTextToImageFromPrompt(tool: CanvasNode, at: Point): Genera
   return createTextToImageNode(at, { prompt, tool });
 }
 
-/** What generators said before they had the words of a tool. */
-const own = new WeakMap<GeneratorNode, string>();
+/** The words that generators have taken over from the tool at their input. */
+const taken = new WeakMap<GeneratorNode, string>();
 
 /**
- * The generators that go by the words of a tool have them, also after an undo: they stay when the line is cut. When the tool has
- * none any more, a generator has its own again.
+ * A generator without words of its own takes over those of its tool, as these are now: they stay when the line is cut. What the
+ * user has typed there is never written over, and counts again without the tool.
  */
 export function followPromptTools(): void {
   followMutations('labels', () => {
@@ -35,13 +35,12 @@ export function followPromptTools(): void {
       if (!isGeneratorNode(node) || !node.vdTextOnly) continue;
       const tool = graphInputNodeForPort(node, 'prompt');
       const words = promptTextFromTool(tool);
-      const before = own.get(node);
-      if (words) {
-        if (before === undefined) own.set(node, node.vdPrompt === words ? '' : node.vdPrompt);
+      const isTyped = node.vdPrompt !== '' && node.vdPrompt !== (taken.get(node) ?? words);
+      if (!tool || isTyped) {
+        taken.delete(node);
+      } else {
         node.vdPrompt = words;
-      } else if (before !== undefined) {
-        own.delete(node);
-        if (tool) node.vdPrompt = before;
+        taken.set(node, words);
       }
     }
   });

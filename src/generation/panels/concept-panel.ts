@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
 import type { PanelContent } from '../../canvas/stage/node-looks';
-import { camerasAt, styleInput } from '../cameras';
+import { camerasAt, markedCameras, styleInput } from '../cameras';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';
 import { inlineInputFrameHTML } from '../controls/input-frames';
@@ -36,7 +36,7 @@ export function renderConceptNodePanel(node: GeneratorNode): Omit<PanelContent, 
           source: sources[0],
           isFixed: markBySource.has(sources[0]?.vdId ?? ''),
         })}
-        ${inlineInputFrameHTML(node, { port: 'style', label: '氛围参考', source: style })}
+        ${inlineInputFrameHTML(node, { port: 'style', label: markedCameras(node).areAll && style ? '氛围参考 · 未用' : '氛围参考', source: style })}
       </div>
       ${viewButtons({
         name: '概念视角',

@@ -25,7 +25,7 @@ import {
 } from '../recipes/design-modes';
 import { USUAL_ENGINE } from '../recipes/recipe';
 import { isWaitingForMark } from '../results/refinement-labels';
-import { missingInput } from '../runs/missing-input';
+import { missingInput, wordsOf } from '../runs/missing-input';
 import { runGeneratorNode } from '../runs/run-generator';
 import { pictureCount } from '../runs/run-size';
 import { generatorPanel } from './generator-panel';
@@ -61,10 +61,11 @@ export const generatorKind: NodeKind<GeneratorNode> = {
     },
   },
   words: {
-    describe({ vdTextOnly, vdPrompt, vdParams: params }) {
+    describe(node) {
+      const { vdTextOnly, vdParams: params } = node;
       // The panel shows one also where none has been chosen.
       const model = panelModels(params.engineId || USUAL_ENGINE, params.model).current;
-      const shown = { vdPrompt, vdParams: { ...params, model } };
+      const shown = { vdPrompt: wordsOf(node), vdParams: { ...params, model } };
       const short = `图片生成节点 · ${vdTextOnly ? textToImageSummary(shown) : generatorSummary(shown)}`;
       return { short, full: `${short} · 参数面板即节点，可拖动标题移动`, status: '图片生成节点 · 参数面板即节点' };
     },

@@ -4,7 +4,7 @@ import { slider, textField } from '../../canvas/editing/controls/fields';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import type { PanelContent } from '../../canvas/stage/node-looks';
-import { camerasAt, styleInput } from '../cameras';
+import { camerasAt, markedCameras, styleInput } from '../cameras';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';
 import { type Camera, cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
@@ -32,7 +32,9 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
   const { planFollowProject = true } = params;
   settleParams(node, { planProjection: projection, planStyleId, planPaletteId, planFollowProject });
   const { nodes: floors, markBySource } = camerasAt(node, 'structure', MAX_PLAN_FLOORS);
-  const style = styleInput(node);
+  const reference = styleInput(node);
+  const isUnused = !!reference && markedCameras(node, MAX_PLAN_FLOORS).areAll;
+  const style = isUnused ? undefined : reference;
   const look = style ? '参考图配色接管' : planFollowProject ? '跟随项目风格' : planStyleFor(params).name;
   const isFlat = projection !== 'perspective';
   const { otherMode: isOff } = sharedParams(node);
@@ -46,7 +48,8 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
       ${inputs(
         node,
         floors.map((source) => ({ source, isFixed: markBySource.has(source.vdId) })),
-        style,
+        reference,
+        isUnused ? '风格参考 · 未用' : reference ? '风格参考' : '风格参考可选',
       )}
       ${viewButtons({
         name: '平面表现模式',
@@ -56,7 +59,7 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
         choose: (id) => chooseProjection(node, id),
       })}
       ${planLook(node, style)}
-      ${engineRows(engineChoices({ node, withRef: floors.length > 0 || !!style }))}
+      ${engineRows(engineChoices({ node, withRef: floors.length > 0 || !!reference }))}
       <div class="choices">
         ${slider({
           name: '墙体高度',
@@ -88,7 +91,12 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
   };
 }
 
-function inputs(node: GeneratorNode, floors: readonly Camera[], style?: CanvasNode): TemplateResult {
+function inputs(
+  node: GeneratorNode,
+  floors: readonly Camera[],
+  style: CanvasNode | undefined,
+  label: string,
+): TemplateResult {
   const count = floors.length ? `已连接 ${floors.length} 层` : `拖入 1～${MAX_PLAN_FLOORS} 张平面图`;
   return html`
     <div class="references">
@@ -100,7 +108,7 @@ function inputs(node: GeneratorNode, floors: readonly Camera[], style?: CanvasNo
         addTip: '添加楼层平面',
         most: MAX_PLAN_FLOORS,
       })}
-      ${inlineInputFrameHTML(node, { port: 'style', label: style ? '风格参考' : '风格参考可选', source: style })}
+      ${inlineInputFrameHTML(node, { port: 'style', label, source: style })}
     </div>
   `;
 }

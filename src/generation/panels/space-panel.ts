@@ -7,7 +7,8 @@ import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import type { PanelContent } from '../../canvas/stage/node-looks';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { icon } from '../../shell/icons';
-import { camerasAt, styleInput } from '../cameras';
+import { joined } from '../../shell/texts';
+import { camerasAt, markedCameras, styleInput } from '../cameras';
 import { promptTextFromTool } from '../connected';
 import { changeParams, changePrompt, settleParams } from '../controls/edits';
 import { engineChoices, settledModel } from '../controls/engine-choices';
@@ -17,6 +18,7 @@ import { sharedParams, sharedParamsNote } from '../controls/shared-params';
 import { type GeneratorNode, generatorTitle } from '../generator/generator-node';
 import { settledStyle, withMode } from '../recipes/changes';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
 import { openGeneratorAdvanced } from './advanced';
 import { batchChoice, secondChoice, styleChoice } from './space-choices';
 
@@ -58,9 +60,17 @@ export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelConte
       <div class="choices three">
         ${engines.size}${engines.aspect}${batchChoice(node, { isVisual, cameras: cameras.length })}
       </div>
+      ${wishes({ ...node.vdParams, ...given }, isVisual)}
     `,
     hint: '拖动顶部标题移动节点',
   };
+}
+
+/** What is written in the settings behind the panel: it is asked for, too. */
+function wishes({ constraint, visualPalette, visualPrompt }: Partial<GeneratorParams>, isVisual: boolean) {
+  const written = [...(isVisual ? [visualPalette, visualPrompt] : []), constraint].map((words) => words?.trim());
+  const all = joined(...written);
+  return all ? html`<p class="wishes" title=${all}>${isVisual ? '视觉要求' : '补充要求'}：${all}</p>` : nothing;
 }
 
 function modeSwitch(node: GeneratorNode): TemplateResult {
@@ -96,9 +106,11 @@ function promptField(node: GeneratorNode): TemplateResult {
 /** The pictures of the room on the left, and the one whose look is wanted on the right. */
 function references(node: GeneratorNode, { isVisual, style }: Inputs): TemplateResult {
   const { nodes: cameras, markBySource } = camerasAt(node);
-  const marked = [...markBySource.values()].filter(({ camera }) => camera.isMarked).length;
+  // A base image shows what is on the picture without its marks.
+  const marked = isVisual ? 0 : [...markBySource.values()].filter(({ camera }) => camera.isMarked).length;
   const count = isVisual ? `已连接 ${cameras.length} 张参考` : `已连接 ${cameras.length} 个机位`;
   const hasTool = markBySource.size > 0;
+  const isUnused = !isVisual && markedCameras(node).areAll;
   const swapTip = isVisual ? '交换主体与视觉风格参考' : '交换结构图与风格参考';
   const what = isVisual ? '主体 / 构图参考' : '结构图';
   return html`
@@ -106,7 +118,7 @@ function references(node: GeneratorNode, { isVisual, style }: Inputs): TemplateR
       ${cameraStrip(node, {
         cameras: cameras.map((source) => {
           const mark = markBySource.get(source.vdId);
-          return { source, isMarked: mark?.camera.isMarked, isFixed: !!mark };
+          return { source, isMarked: !isVisual && mark?.camera.isMarked, isFixed: !!mark };
         }),
         caption: `${what} · ${cameras.length ? count : '拖入图片或点击'}${marked ? ` · ${marked} 个含修改` : ''}`,
         invitation: isVisual ? '拖入主体或参考图' : '拖入画布图片作为机位',
@@ -128,7 +140,7 @@ function references(node: GeneratorNode, { isVisual, style }: Inputs): TemplateR
       }
       ${inlineInputFrameHTML(node, {
         port: 'style',
-        label: `${isVisual ? '视觉风格' : '风格参考'} · ${style ? '外观优先' : '可选'}`,
+        label: `${isVisual ? '视觉风格' : '风格参考'} · ${style ? (isUnused ? '未用' : '外观优先') : '可选'}`,
         source: style,
         overlay: style ? referenceModes(node, isVisual) : nothing,
       })}

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { setSelection } from '../../canvas/editing/selection/selection';
-import { connect, graphStore } from '../../canvas/graph/open-graph';
+import { connect, disconnect, graphStore } from '../../canvas/graph/open-graph';
 import { buildImageNode } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { pushUndoCommand, redo, undo } from '../../canvas/stage/history/history';
@@ -20,6 +20,7 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { registerGeneratorInputs } from '../inputs';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { startGeneration } from '../start-generation';
+import { putMarks } from '../test-marks';
 import { button, connectPictures, list, openPanelProject } from '../test-panels';
 import { openGeneratorAdvanced } from './advanced';
 
@@ -175,6 +176,37 @@ test('what decides in the place of a list is said there', async () => {
   expect(said()).toEqual([[true, '由光影参数节点控制', '方案 · 跟随光影 · 柔光漫射'], byLight]);
   await connectPictures(generator, 1, 'style');
   expect(said()).toEqual([[true, '已连接参考图，方案预设只读并跟随参考图', '外观 · 跟随参考图（已锁定）'], byLight]);
+});
+
+test('what is written in the settings behind the panel is seen on it', async () => {
+  changeParams(generator, { constraint: '保留壁炉', visualPrompt: '秋季新品海报' });
+  await expect.element(page.getByText('补充要求：保留壁炉')).toBeVisible();
+  await button('视觉平面').click();
+  await expect.element(page.getByText('视觉要求：秋季新品海报 · 保留壁炉')).toBeVisible();
+});
+
+test('the style comes back with its own scene when the rain has gone', async () => {
+  await list('方案配方').selectOptions('neoch');
+  await list('天气').selectOptions('雨天');
+  expect(generator.vdParams.blocks).toMatchObject({ time: '阴天 · 漫射', light: '自然柔光' });
+  await list('天气').selectOptions('晴天');
+  expect(generator.vdParams.blocks).toMatchObject({ time: '黄昏 · 暖光', light: '电影级布光' });
+});
+
+test('where only marks are followed, nothing else can be chosen; an unmarked picture takes the choices', async () => {
+  const shown = () => ['方案配方', '天气'].map((name) => list(name).element().firstElementChild?.textContent?.trim());
+  const frame = () => document.querySelector('[data-input-port="style"]')?.parentElement?.textContent;
+  await connectPictures(generator, 1, 'style', 's');
+  const [source] = await connectPictures(generator, 1);
+  disconnect(({ from }) => from === source?.vdId);
+  const marks = { sourceId: source?.vdId ?? '', isMarked: true, isDrawn: true, instruction: '' };
+  connect({ from: putMarks({ ...marks, markedPicture: async () => '' }).vdId, to: generator.vdId, port: 'structure' });
+  await nextFrame();
+  expect(shown()).toEqual(['方案 · 保持原图', '天气 · 保持原图']);
+  expect(frame()).toContain('未用');
+  await connectPictures(generator, 1, 'structure', 'q');
+  await nextFrame();
+  expect(shown()).toEqual(['外观 · 跟随参考图（已锁定）', '天气 · 晴天']);
 });
 
 test('words that a connected tool has found are seen, and changed there', async () => {

@@ -1,3 +1,4 @@
+import type { ImageSize } from '../../contract/image-header';
 import { composePromptSections } from '../../providers/prompts/sections';
 import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
 import type { RecipeBlocks } from '../recipes/blocks';
@@ -26,17 +27,26 @@ interface Takeover {
   referenceTakesOver?: boolean;
   /** A light of its own is described elsewhere. */
   isLit?: boolean;
+  /** Of the picture whose shape the view follows, in pixels. */
+  source?: Partial<ImageSize>;
+}
+
+/** Where nobody knows better, a view lies. */
+function isLying(aspect: string, { w = 0, h = 0 }: Partial<ImageSize> = {}): boolean {
+  const [across = 0, down = 0] = aspect.includes(':') ? aspect.split(':').map(Number) : [w, h];
+  return across > down || !across;
 }
 
 /** What is asked of a concept generator: the plan is only a hint, everything else is free. */
 export function conceptPromptText(
   params: GeneratorParams,
   preset: StylePreset = STYLE_PRESETS[0],
-  { referenceTakesOver = false, isLit = false }: Takeover = {},
+  { referenceTakesOver = false, isLit = false, source }: Takeover = {},
 ): string {
   const reference = referenceTakesOver && normalizeMode(params.referenceMode);
   const look = mood(preset.name, { ...preset.blocks, ...params.blocks }, reference);
   const note = params.conceptNote?.trim() ?? '';
+  const camera = CAMERAS[normalizeConceptView(params.conceptView)];
   return composePromptSections(params.engineId, params.model ?? '', 'concept', [
     {
       title: '任务',
@@ -44,7 +54,7 @@ export function conceptPromptText(
       value:
         '把图1转成一张概念室内效果图。图1只作为户型布局、房间位置与比例关系的参考，不要求逐一对齐墙体、门窗洞口和家具位置。',
     },
-    { title: '机位', priority: 120, value: CAMERAS[normalizeConceptView(params.conceptView)] },
+    { title: '机位', priority: 120, value: isLying(params.aspect, source) ? camera : camera.replace('横向构图，', '') },
     {
       title: '结构自由',
       priority: 110,

@@ -1,5 +1,5 @@
 import { type LightConfig, renderLightPrompt } from '../../providers/prompts/light';
-import { weatherPromptRule } from '../../providers/prompts/weather';
+import { isNotable, weatherPromptRule } from '../../providers/prompts/weather';
 import { USUAL_ENGINE } from '../recipes/recipe';
 
 /** What a result remembers of how it was made, as far as its siblings' prompt needs it. */
@@ -10,7 +10,7 @@ export interface ConsistencyContext {
   lightConfig?: LightConfig | null;
   /** The light is not that of the others: then it brings its weather, too. */
   isLitAnew?: boolean;
-  recipe?: { constraint?: string } | null;
+  recipe?: { constraint?: string; weather?: string } | null;
   /** Where it is not that of the others. */
   changedWeather?: string;
 }
@@ -21,10 +21,12 @@ export function rerollConsistencyPrompt(context: ConsistencyContext, count: numb
   const light =
     context.lightConfig &&
     renderLightPrompt(context.engineId || USUAL_ENGINE, context.model ?? '', context.lightConfig, {
-      includeWeather: context.isLitAnew,
+      includeWeather: context.isLitAnew || isNotable(context.lightConfig.weather),
     });
   const constraint = context.recipe?.constraint?.trim();
   const { changedWeather } = context;
+  // The others are in that weather, too.
+  const weather = changedWeather || (!light && isNotable(context.recipe?.weather) && context.recipe.weather);
   const changes = [mark && '当前局部修改', constraint && '硬装约束写明的修改'].filter(Boolean).join('和');
   // Where only a part is to change, the others say nothing of the rest.
   const alike = mark
@@ -36,10 +38,10 @@ export function rerollConsistencyPrompt(context: ConsistencyContext, count: numb
     materials && `【明确材质：高于同组参考】${materials}`,
     light && `【灯光状态：${context.isLitAnew ? '以此为准，高于同组参考' : '必须延续'}】${light}`,
     `【同组一致性：高于预设，低于用户明确参考】额外提供的 ${count} 张结果图来自同一项目、同一生成批次。${alike}`,
-    changedWeather && `【天气：以此为准，高于同组参考】${weatherPromptRule(changedWeather)}`,
+    weather && `【天气：${changedWeather ? '以此为准，高于同组参考' : '必须延续'}】${weatherPromptRule(weather)}`,
     '同组参考只用于统一外观，空间结构、家具布局和相机角度只来自图1；明确的材质节点、用户的风格参考或当前局部修改与同组参考冲突时，以前者为准。',
     constraint && `【硬装约束】${constraint}`,
-    `【冲突处理】${changes && `${changes}优先于以上关于材质、灯具和家具的限制；`}忽略通用风格预设${changedWeather ? '' : '、天气预设'}和预设配色；未明确修改的区域${mark ? '与图1一致' : '保持图1结构并延续同组外观'}；输出为真实室内摄影，材质细节清晰，光线自然，没有渲染感。`,
+    `【冲突处理】${changes && `${changes}优先于以上关于材质、灯具和家具的限制；`}${mark ? '当前局部修改不影响标记以外的部分；' : ''}忽略通用风格预设${weather || light ? '' : '、天气预设'}和预设配色；未明确修改的区域${mark ? '与图1一致' : '保持图1结构并延续同组外观'}；输出为真实室内摄影，材质细节清晰，光线自然，没有渲染感。`,
   ]
     .filter(Boolean)
     .join('\n');

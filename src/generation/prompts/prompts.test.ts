@@ -5,7 +5,7 @@ import { recipeDefaults } from '../recipes/recipe';
 import { conceptPromptText } from './concept-prompt';
 import { planPromptText } from './plan-prompt';
 import { recipePrompt } from './recipe-prompt';
-import { BESIDE_MARKS, MARK_DIVISION, MATERIAL_BOUNDARY, STRUCTURE_LOCK } from './rules';
+import { BESIDE_MARKS, MARK_DIVISION, MATERIAL_BOUNDARY, OUTSIDE_MARKS, STRUCTURE_LOCK, WORDS_FIRST } from './rules';
 import { cameraPrompt, type RunFacts, runRecipe } from './run-prompt';
 
 openTestWindow();
@@ -54,23 +54,25 @@ test('each camera is asked for with the rules that hold for its pictures', () =>
 
   const connected = { materials: { text: () => '地面：胡桃木' }, light: { text: () => '傍晚' } };
   const [, all = ''] = prompts({ cameras, ...connected, params: params({ constraint: '保留窗帘' }) });
-  const change = '以下修改优先于以上限制：换掉茶几';
+  const change = ['以下修改优先于以上限制：换掉茶几', OUTSIDE_MARKS];
   const own = '【补充要求：未标记处也适用，优先于以上限制】保留窗帘';
-  expect(all.split('\n').slice(1)).toEqual([own, BESIDE_MARKS, '地面：胡桃木', '傍晚', change]);
+  expect(all.split('\n').slice(1)).toEqual([BESIDE_MARKS, '地面：胡桃木', '傍晚', own, ...change]);
 });
 
-test('what is to change in a finished picture is not forbidden by a style reference', () => {
-  const wish = '【补充要求：优先于以上限制】壁炉改为书架';
-  for (const referenceMode of ['material', 'atmosphere'] as const) {
-    const run = { params: params({ referenceMode, constraint: '壁炉改为书架' }), hasStyleReference: true };
-    expect(
-      prompts({ ...run, refines: params() })[0]
-        ?.split('\n')
-        .at(-1),
-    ).toBe(wish);
-    // Of a photograph, the same field says what has to stay.
-    expect(prompts(run)[0]).not.toContain(wish);
+test('what the user has written holds over all that a request forbids, and a mark over that', () => {
+  const words = { constraint: '加一块地毯', planConstraint: '加一块地毯', conceptNote: '加一块地毯' };
+  const connected = { materials: { text: () => '不得改变家具位置' }, light: { text: () => '不得新增灯具' } };
+  const marked = [{ sourceIndex: 0, hasMarkPicture: true, markInstruction: '移除吊灯，未标记区域保持不变。' }];
+  for (const mode of ['space', 'plan', 'concept'] as const) {
+    for (const hasStyleReference of [false, true]) {
+      const run = { mode, params: params(words), hasStyleReference, ...connected };
+      expect(prompts(run)[0]?.split('\n').at(-1)).toBe(WORDS_FIRST);
+      const lines = prompts({ ...run, cameras: marked })[0]?.split('\n') ?? [];
+      expect(lines.slice(-2)).toEqual(['以下修改优先于以上限制：移除吊灯，未标记区域保持不变。', OUTSIDE_MARKS]);
+      expect(lines.at(-3)).toMatch(mode === 'space' ? /未标记处也适用.*加一块地毯/ : WORDS_FIRST);
+    }
   }
+  expect(prompts({})[0]).not.toContain(WORDS_FIRST);
 });
 
 test('one more picture of a group is asked for by the others, and not by the preset', () => {

@@ -1,6 +1,7 @@
 import { renderPrompt } from '../../providers/prompts/render-prompt';
 import { DESIGN_MODE_SPACE, findStylePreset } from '../recipes/design-modes';
 import { curRecipeFrom, type Recipe } from '../recipes/recipe';
+import { WORDS_FIRST } from './rules';
 
 const DIVISION =
   '参考图分工（必须严格执行）：图1是结构基准，户型布局、墙体、门窗、梁柱、柜体、固定家具位置和相机角度必须与图1一致；图2是风格基准，只取其材质、表面质感、色彩倾向、灯光氛围和软装气质；风格只作用于看得见的表面，不得改变图1的门窗洞口、墙体、柜体和家具的几何形态；两者冲突时一律以图1为准。';
@@ -33,5 +34,6 @@ export function recipePrompt(
   });
   // The reference would decide on all surfaces.
   const materials = hasStyleReference && materialText ? `【明确材质：高于参考图】${materialText}` : materialText;
-  return [hasStyleReference && DIVISION, asked, materials].filter(Boolean).join('\n');
+  const words = recipe.constraint.trim() && WORDS_FIRST;
+  return [hasStyleReference && DIVISION, asked, materials, words].filter(Boolean).join('\n');
 }

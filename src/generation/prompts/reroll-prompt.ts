@@ -1,3 +1,4 @@
+import type { ImageSize } from '../../contract/image-header';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
 import type { ReferenceMode } from '../../providers/registry/model-tuning';
@@ -7,6 +8,8 @@ import { planStyleFor } from '../recipes/plan-presets';
 import { curRecipeFrom, USUAL_STRENGTH } from '../recipes/recipe';
 import { conceptPromptText } from './concept-prompt';
 import { planPromptText } from './plan-prompt';
+import { WORDS_FIRST } from './rules';
+import { ownWords } from './run-prompt';
 
 const TAKING: Record<ReferenceMode, string> = {
   material:
@@ -33,17 +36,23 @@ export function designPromptFor(
   params: GeneratorParams,
   /** Of its materials and its light. */
   inputs: string,
-  { styleReferenceFirst = false, projectLook = '', hasExterior = false, isLit = false } = {},
+  {
+    styleReferenceFirst = false,
+    projectLook = '',
+    hasExterior = false,
+    isLit = false,
+    source = {} as Partial<ImageSize>,
+  } = {},
 ): string {
   const mode = normalizeDesignMode(params.designMode);
   const referenceTakesOver = styleReferenceFirst;
+  const behind = [inputs, ownWords({ params, mode }) && WORDS_FIRST];
   if (mode === DESIGN_MODE_PLAN) {
-    return planPromptText(params, planStyleFor(params), { referenceTakesOver, projectLook });
+    return joined(planPromptText(params, planStyleFor(params), { referenceTakesOver, projectLook }), behind);
   }
   const preset = findStylePreset(params.styleId, mode);
   if (mode === DESIGN_MODE_CONCEPT) {
-    const design = conceptPromptText(params, preset, { referenceTakesOver, isLit });
-    return [design, inputs].filter(Boolean).join('\n');
+    return joined(conceptPromptText(params, preset, { referenceTakesOver, isLit, source }), behind);
   }
   const recipe = curRecipeFrom({
     ...params,
@@ -53,5 +62,9 @@ export function designPromptFor(
     structureLocked: styleReferenceFirst,
     styleReferenceFirst,
   });
-  return [renderPrompt(params.engineId, { ...recipe, hasExterior }), inputs].filter(Boolean).join('\n');
+  return joined(renderPrompt(params.engineId, { ...recipe, hasExterior }), behind);
+}
+
+function joined(design: string, behind: readonly string[]): string {
+  return [design, ...behind].filter(Boolean).join('\n');
 }

@@ -28,7 +28,7 @@ export const STYLE_DIVISION: Record<Reach, Record<ReferenceMode, string>> = {
 
 /** What the picture of the room is for, and what the one on which the user has drawn marks. */
 export const MARK_DIVISION =
-  '参考图分工（最高优先级，必须严格执行）：图1（并排拼图时为左半图）是当前机位的干净结构图，未标记区域的户型布局、墙体、门窗、梁柱、家具、透视和相机角度必须与图1完全一致；图2（并排拼图时为右半图）是同一机位的标记参考，其中的红色笔迹、方框和箭头只说明哪里需要局部修改，不得画进结果；只修改被标记的物体或区域，未标记区域除后文列出的材质与光影外保持原样；如附有材质参考板，只取其材质、色彩和表面质感，不取其构图。';
+  '参考图分工（最高优先级，必须严格执行）：图1（并排拼图时为左半图）是当前机位的干净结构图，未标记区域的户型布局、墙体、门窗、梁柱、家具、透视和相机角度必须与图1完全一致；图2（并排拼图时为右半图）是同一机位的标记参考，其中的红色笔迹、方框和箭头只说明哪里需要局部修改，不得画进结果；只修改被标记的物体或区域，未标记区域除后文另有要求外保持原样；如附有材质参考板，只取其材质、色彩和表面质感，不取其构图。';
 
 /**
  * What a picture with marks is for where nothing has been drawn yet that could stay: the rest of the request says what the
@@ -38,6 +38,12 @@ export const MARKS_ON_DRAFT =
   '图2（并排拼图时为右半图）是图1的标记参考：其中的红色笔迹、方框和箭头只说明哪里需要修改，不得画进结果，也不是结构或风格的依据。';
 /** The materials and the light of the room stand behind it: the user has connected them for all of it. */
 export const BESIDE_MARKS = '以下材质与光影用于整个空间，标记区域也以此为准；其余未标记部分保持原样：';
+
+/** Stands behind a change of what is marked, which may say that all else stays as it is. */
+export const OUTSIDE_MARKS = '标记以外不受这项修改影响，按其余要求处理。';
+
+/** The user's own words stand among the sections, and the rules around these would forbid what they ask for. */
+export const WORDS_FIRST = '用户补充的要求优先于其他限制。';
 
 /** What is marked is to change, and nobody has said how. */
 export const UNSAID_CHANGE = '重新设计标记区域内的物体，使它的材质、颜色和光影与整个空间协调。';
@@ -63,6 +69,11 @@ export const PLAN_REFERENCE: Record<ReferenceMode, string> = {
 
 export const MATERIAL_BOUNDARY =
   '【材质映射边界】按图1已有的物体类别套用图2的外观：沙发取图2的面料与颜色，地面取图2的地面色调，墙面和柜体取图2的板材与饰面，地毯取图2的质感与颜色；不得新增参考图中的吊顶格栅、灯槽、墙面线条或家具造型；地面的铺贴方向和板块布局仍以图1为准。';
+
+/** The same prompt for a picture that is made alone. */
+export function withoutCameraLine(prompt: string): string {
+  return prompt.replace(/^当前(输出第 \d+ 层|是同一空间的第 \d+ 个机位|是第 \d+ 张来源图的概念图)。.*\n/m, '');
+}
 
 /** Which of several pictures this one is, counted from 1. With a reference or marks, the second one is none of them. */
 export function cameraLine(of: CameraOf, number: number, isSecondOther = false): string {

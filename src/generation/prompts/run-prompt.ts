@@ -1,7 +1,7 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { structureLockLevel } from '../../providers/prompts/prompt-recipe';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
-import { normalizeMode } from '../../providers/registry/model-tuning';
+import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
 import type { SentMaterials } from '../inputs';
 import {
   DESIGN_MODE_CONCEPT,
@@ -20,7 +20,15 @@ import { type ConsistencyContext, rerollConsistencyPrompt } from './consistency-
 import { planPromptText } from './plan-prompt';
 import { refinedPrompt } from './refined-prompt';
 import { isDrawnAlike } from './refinement-changes';
-import { BESIDE_MARKS, cameraLine, MARK_DIVISION, MARKS_ON_DRAFT, UNSAID_CHANGE } from './rules';
+import {
+  BESIDE_MARKS,
+  cameraLine,
+  MARK_DIVISION,
+  MARKS_ON_DRAFT,
+  OUTSIDE_MARKS,
+  UNSAID_CHANGE,
+  WORDS_FIRST,
+} from './rules';
 import { styleRules } from './style-rules';
 
 /** What one run knows before its first prompt. */
@@ -57,6 +65,8 @@ interface CameraFacts {
   markInstruction?: string;
   /** It is the style reference of the others, and has none itself. */
   isStyle?: boolean;
+  /** In pixels; 0 where nobody can tell. */
+  size?: { w: number; h: number };
 }
 
 /** The recipe of a run, which its results keep. */
@@ -82,7 +92,10 @@ export function runRecipe(run: RunFacts): RunRecipe {
   };
 }
 
-/** What is asked of the engine for one camera. */
+/**
+ * What is asked of the engine for one camera. What comes later holds over what comes before: first how the room is drawn, then its
+ * materials and its light, then the user's own words, and last what is marked.
+ */
 export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFacts): string {
   const { params, mode, hasStyleReference, siblings, refines } = run;
   const { hasMarkPicture, isStyle } = camera;
@@ -92,21 +105,25 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
   const style = hasStyleReference ? styleRules(mode, taking, run.appearance) : [];
   // A plan or a free view that is still to be drawn has no rest that could stay.
   const isDraft = isDrawing(mode) && !isRefinedDrawing(run);
-  const light = run.light?.text({ tellsWeather: mode !== DESIGN_MODE_SPACE, isFree: isFreeView(run) });
+  // Beside a reference, the design would leave the light of the room to that, whatever the weather.
+  const tellsWeather = mode !== DESIGN_MODE_SPACE || hasStyleReference;
+  const light = run.light?.text({ tellsWeather, isFree: isFreeView(run) });
   const asked = () => {
     if (!hasMarkPicture && (isStyle || isRefinedDrawing(run))) {
-      const changes = [ownWords(run), materials, run.light?.text({ tellsWeather: true }), change];
+      const connected = [materials, run.light?.text({ tellsWeather: true })];
+      const changes = [...connected, ownWords(run, '：优先于以上限制'), overLimits(change)];
       return [refinedPrompt({ mode, params, hasStyleReference, isStyle, changes })];
     }
     if (siblings?.count) {
       // A light of its own brings its weather along.
-      const isInOtherWeather = !siblings.context.isLitAnew && refines && refines.weather !== recipe.weather;
+      const isInOtherWeather =
+        !hasMarkPicture && !siblings.context.isLitAnew && refines && refines.weather !== recipe.weather;
       const { markInstruction: earlier = '' } = siblings.context;
       const context = {
         ...siblings.context,
         // There are no marks any more of which it could speak.
         markInstruction: change || (earlier.includes('标记') ? '' : earlier),
-        recipe: params,
+        recipe: { constraint: params.constraint, weather: refines?.weather },
         changedWeather: isInOtherWeather ? recipe.weather : '',
       };
       return [rerollConsistencyPrompt(context, siblings.count, materials)];
@@ -115,20 +132,16 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
     if (hasMarkPicture && !isDraft) {
       const connected = [materials, run.light?.text({ tellsWeather: true })].filter(Boolean);
       const words = ownWords(run, '：未标记处也适用，优先于以上限制');
-      if (connected.length === 0) return [words, change];
-      return [words, BESIDE_MARKS, ...connected, overLimits(change)];
+      if (connected.length === 0 && !words) return [change];
+      return [connected.length > 0 && BESIDE_MARKS, ...connected, words, overLimits(change, hasMarkPicture)];
     }
-    const isMoodOnly = hasStyleReference && taking === 'atmosphere' && mode !== DESIGN_MODE_CONCEPT;
-    // Beside a reference, the rules allow no change of the room at all.
-    const isForbidden = hasStyleReference && !!refines && mode === DESIGN_MODE_SPACE;
     return [
       run.cameras.length > 1 &&
         cameraLine(cameraOf(run, recipe), camera.sourceIndex + 1, hasStyleReference || hasMarkPicture),
-      designPrompt(run, recipe),
-      materials && isMoodOnly ? `【明确材质：高于图1的原有材质】${materials}` : materials,
-      hasStyleReference && light ? `【光影：以此为准，高于参考图的灯光】${light}` : light,
-      isForbidden && ownWords(run, '：优先于以上限制'),
-      overLimits(change),
+      designPrompt(run, light && tellsWeather ? { ...recipe, weather: '' } : recipe, camera),
+      connectedInputs(materials, light, hasStyleReference && (mode === DESIGN_MODE_CONCEPT ? 'material' : taking)),
+      ownWords(run) && WORDS_FIRST,
+      overLimits(change, hasMarkPicture),
     ];
   };
   // With marks, the second picture is no style reference, and what is marked may well go.
@@ -136,13 +149,26 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
   return [...rules, ...asked()].filter(Boolean).join('\n');
 }
 
-/** Materials and light forbid to take away lamps and furniture, and these may be what the user wants gone. */
-function overLimits(change: string): string {
-  return change && `以下修改优先于以上限制：${change}`;
+/** What is asked for the materials and the light that are connected: the user has chosen them over what a reference gives. */
+export function connectedInputs(materials = '', light = '', reference: ReferenceMode | false = false): string {
+  return [
+    materials && reference === 'atmosphere' ? `【明确材质：高于图1的原有材质】${materials}` : materials,
+    light && reference ? `【光影：以此为准，高于参考图的灯光】${light}` : light,
+  ]
+    .filter(Boolean)
+    .join('\n');
+}
+
+/**
+ * Materials and light forbid to take away lamps and furniture, and these may be what the user wants gone. What is said of a part
+ * of the picture (`isMarked`) leaves all else as it was asked for.
+ */
+function overLimits(change: string, isMarked = false): string {
+  return change && `以下修改优先于以上限制：${change}${isMarked ? `\n${OUTSIDE_MARKS}` : ''}`;
 }
 
 /** What the user has written into the generator's panel. */
-function ownWords({ params, mode }: RunFacts, reach = ''): string {
+export function ownWords({ params, mode }: Pick<RunFacts, 'params' | 'mode'>, reach = ''): string {
   const { constraint, planConstraint, conceptNote } = params;
   const words =
     { [DESIGN_MODE_PLAN]: planConstraint, [DESIGN_MODE_CONCEPT]: conceptNote }[mode as string] ?? constraint;
@@ -176,7 +202,7 @@ function cameraOf({ mode }: RunFacts, { strength, structureLocked }: RunRecipe):
   return structureLockLevel(strength, structureLocked) === 'free' ? 'free room' : 'room';
 }
 
-function designPrompt(run: RunFacts, recipe: RunRecipe): string {
+function designPrompt(run: RunFacts, recipe: RunRecipe, { size: source }: CameraFacts): string {
   const { params, mode, hasStyleReference: referenceTakesOver, projectLook, light } = run;
   if (mode === DESIGN_MODE_PLAN) {
     return planPromptText(params, planStyleFor(params), { referenceTakesOver, projectLook });
@@ -185,6 +211,7 @@ function designPrompt(run: RunFacts, recipe: RunRecipe): string {
     return conceptPromptText(params, findStylePreset(params.styleId, mode), {
       referenceTakesOver,
       isLit: !!light?.text(),
+      source,
     });
   }
   return renderPrompt(params.engineId, recipe);

@@ -42,7 +42,7 @@ export function visualPrompt(
     whitespace !== NO_WHITESPACE && `文字安全区：${whitespace}，该区域保持干净完整，便于后期排版。`,
     visualPalette && `主色与色彩秩序：${visualPalette}${hasStyleReference ? '，优先于参考图的颜色' : ''}。`,
     wish && `补充视觉要求：${wish}`,
-    constraint.trim() && `补充要求：${constraint.trim()}`,
+    constraint.trim() && `补充要求：${constraint.trim()}${subjects ? '（其中对主体的修改优先于以上限制）' : ''}`,
     '画面关系明确、层次干净、主体边缘完整，不出现文字乱码、品牌标识、边框水印或拼贴感。',
   ]
     .filter(Boolean)

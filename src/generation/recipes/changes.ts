@@ -1,7 +1,14 @@
 import { clonePlain } from '../../contract/plain';
-import { DESIGN_MODE_SPACE, DESIGN_MODE_VISUAL, findStylePreset, isDrawing, normalizeDesignMode } from './design-modes';
+import {
+  DESIGN_MODE_CONCEPT,
+  DESIGN_MODE_SPACE,
+  DESIGN_MODE_VISUAL,
+  findStylePreset,
+  isDrawing,
+  normalizeDesignMode,
+} from './design-modes';
 import type { GeneratorParams } from './generator-params';
-import { sceneInWeather } from './recipe';
+import { recipeDefaults, sceneInWeather } from './recipe';
 import type { StylePreset } from './style-presets';
 
 type Params = Partial<GeneratorParams>;
@@ -22,18 +29,22 @@ function shapeFor(params: Params, mode: string): Params {
   return spaceAspect ? { aspect: spaceAspect } : {};
 }
 
-/** What parameters of any mode say of rooms: how firmly these are kept, and what a reference gives, is each mode's own. */
-export function forRooms(params: Params): Params {
-  if (normalizeDesignMode(params.designMode) === DESIGN_MODE_SPACE) return params;
-  const { strength: _ofMode, referenceMode: _too, ...others } = withMode(params, DESIGN_MODE_SPACE);
-  // Drawings come one by one, without a choice.
-  if (isDrawing(params.designMode)) delete others.batch;
-  return others;
+/** The recipe of rooms after one of any mode was called: of another mode, it takes over what is chosen there for rooms as well. */
+export function recipeOfRooms(present: Params, called: Params): Params {
+  const { designMode, engineId, model, size, styleId = '' } = called;
+  if (normalizeDesignMode(designMode) === DESIGN_MODE_SPACE) return called;
+  const made = { ...present, ...(engineId && { engineId, model, size }) };
+  return designMode === DESIGN_MODE_CONCEPT ? withStyle(made, styleId) : made;
 }
 
-/** The same parameters where words are all that there is, and no picture to draw anew. */
+/**
+ * The same parameters where words are all that there is, and no picture to draw anew. How firmly rooms are kept, what a reference
+ * gives and how many pictures come at once is of the drawing's own.
+ */
 export function forWordsAlone(params: Params): Params {
-  return isDrawing(params.designMode) ? forRooms(params) : params;
+  if (!isDrawing(params.designMode)) return params;
+  const { strength: _kept, referenceMode: _given, batch: _one, ...others } = withMode(params, DESIGN_MODE_SPACE);
+  return others;
 }
 
 /** The same parameters in another style, with the scene that suits it and the weather. */
@@ -43,6 +54,13 @@ export function withStyle(params: Params, id: string): Params {
   const changed = { ...clonePlain(params), styleId, styleName, ...scene };
   rememberDesignModeStyle(changed, params.designMode);
   return changed;
+}
+
+/** The same parameters in another weather. In a fine one, it is the time and the light of the style again. */
+export function withWeather(params: Params, weather: string): Params {
+  const scene = { ...recipeDefaults().blocks, ...findStylePreset(params.styleId, params.designMode).blocks };
+  const { time, light } = sceneInWeather(scene, weather);
+  return { weather, blocks: { ...scene, ...params.blocks, time, light } };
 }
 
 /** The style that is shown where the stored one is gone, with its scene; nothing where it is there. */

@@ -1,6 +1,6 @@
 import { loadConfigs } from '../../providers/engine-configs';
 import { PROVIDERS } from '../../providers/registry/engines';
-import { remember } from '../../shell/remember';
+import { remember, remembered } from '../../shell/remember';
 import { type Recipe, recipeDefaults, USUAL_ENGINE } from './recipe';
 
 const LAST_ENGINE = 'vd_recipe_engine';
@@ -19,6 +19,6 @@ export function rememberRecipeEngine(engineId: string): void {
 /** The recipe that everything begins with here: an engine with a key is taken. */
 export function firstRecipe(): Recipe {
   const engines = enginesWithKeys();
-  const wanted = [localStorage.getItem(LAST_ENGINE) ?? '', USUAL_ENGINE, ...engines];
+  const wanted = [remembered(LAST_ENGINE) ?? '', USUAL_ENGINE, ...engines];
   return { ...recipeDefaults(), engineId: wanted.find((id) => engines.includes(id)) ?? USUAL_ENGINE };
 }

@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { saveConfig } from '../../providers/engine-configs';
 import { openTestWindow } from '../../providers/test-window';
 import { editedRecipe, getRecipeSnapshot, replaceRecipe } from './current-recipe';
+import { rememberRecipeEngine } from './engines-with-keys';
 import { applyWeather, curRecipeFrom, recipeDefaults } from './recipe';
 
 openTestWindow();
@@ -34,4 +36,15 @@ test('the live recipe is made when it is edited, and copies of it share nothing'
   });
   replaceRecipe(null);
   expect(getRecipeSnapshot()).toEqual(recipeDefaults());
+});
+
+test('the engine that was chosen last is that of new recipes, also where the page has no room to store it', () => {
+  saveConfig('volc', { apiKey: 'any' });
+  saveConfig('runninghub', { apiKey: 'any' });
+  expect(getRecipeSnapshot().engineId).toBe('volc');
+  vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
+    throw new Error('full');
+  });
+  rememberRecipeEngine('runninghub');
+  expect(getRecipeSnapshot().engineId).toBe('runninghub');
 });

@@ -11,7 +11,8 @@ import { generatorInputs } from '../inputs';
 import { rerollConsistencyPrompt } from '../prompts/consistency-prompt';
 import { refinedPrompt } from '../prompts/refined-prompt';
 import { designPromptFor, referenceRules } from '../prompts/reroll-prompt';
-import { MARK_DIVISION, UNSAID_CHANGE } from '../prompts/rules';
+import { MARK_DIVISION, UNSAID_CHANGE, withoutCameraLine } from '../prompts/rules';
+import { connectedInputs } from '../prompts/run-prompt';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { GenerationContext } from '../results/generation-context';
@@ -53,6 +54,9 @@ export async function rerollRequest(
   const { engineId, model, size, aspect } = params;
   const isSpace = context.designMode === DESIGN_MODE_SPACE;
   const isPlan = context.designMode === DESIGN_MODE_PLAN;
+  const isConcept = context.designMode === DESIGN_MODE_CONCEPT;
+  // One that refines another keeps what that shows.
+  const isFreeView = isConcept && !context.parentResultId;
   // The others of its run go by its look, and it keeps that.
   const isOwnStyle = context.styleNodeId === source.vdId;
   const look = projectLook();
@@ -81,8 +85,8 @@ export async function rerollRequest(
   const materials = text({
     engineId,
     model,
-    keepsOthers: !siblings.length && reference !== '' && (isMarked || context.designMode !== DESIGN_MODE_CONCEPT),
-    isFree: context.designMode === DESIGN_MODE_CONCEPT,
+    keepsOthers: !siblings.length && reference !== '' && (isMarked ? !isFreeView : !isConcept),
+    isFree: isConcept,
   });
   const now = { ...context, lightConfig: light.config, markInstruction: instruction };
   const appearance = isOwnReference ? await analyze(reference).catch(() => null) : null;
@@ -95,17 +99,17 @@ export async function rerollRequest(
   const inGroup = asSibling && isMarked ? `${MARK_DIVISION}\n${asSibling}` : asSibling;
   // The stored one speaks of a picture that does not go along any more.
   const isIncomplete = isReferenceGone || (!!context.exteriorReferenceSrc && !light.exterior);
-  const lit = light.text({ tellsWeather: !isSpace || isMarkGone, isFree: context.designMode === DESIGN_MODE_CONCEPT });
-  const inputs = [materials, lit].filter(Boolean).join('\n');
+  const lit = light.text({ tellsWeather: !isSpace || isMarkGone || isOwnReference, isFree: isFreeView });
+  const inputs = connectedInputs(materials, lit, isOwnReference && isSpace && taking);
   const hasExterior = light.exterior !== '';
   const asStored =
     inGroup ||
     (isMarkGone && changedInWords(params, [inputs, instruction])) ||
-    (!isIncomplete && asToday(context, materials, instruction)) ||
-    designPromptFor(params, inputs, { projectLook: look, hasExterior, isLit: lit !== '' });
+    (!isIncomplete && withoutCameraLine(asToday(context, materials, instruction))) ||
+    designPromptFor(params, inputs, { projectLook: look, hasExterior, isLit: lit !== '', source: sourceSize });
   const prompt =
     isOwnReference && isSpace
-      ? `${inGroup || designPromptFor(params, inputs, { styleReferenceFirst: true, hasExterior })}\n${referenceRules(taking, appearance)}`
+      ? `${referenceRules(taking, appearance)}\n${inGroup || designPromptFor({ ...params, ...(lit && { weather: '' }) }, inputs, { styleReferenceFirst: true, hasExterior })}`
       : hasExterior || sheet
         ? roomIsFirst(asStored)
         : asStored;
@@ -121,8 +125,7 @@ export async function rerollRequest(
       materialReferenceDataURL: sheet,
       additionalReferenceDataURLs: siblings,
       planMode: isPlan,
-      // One that refines another keeps what that shows.
-      conceptMode: context.designMode === DESIGN_MODE_CONCEPT && !context.parentResultId,
+      conceptMode: isFreeView,
       size,
       aspect,
       model,

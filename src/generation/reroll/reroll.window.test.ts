@@ -241,7 +241,7 @@ test('what is marked on a photograph after a result was made is not asked for ag
   const [result] = await results(1);
   if (!result) throw new Error('no result');
   const markedPicture = vi.fn(async () => pictureURL(6, 4, '#ff0000'));
-  putMarks({ sourceId: 'camera 0', isMarked: true, instruction: '移除沙发', markedPicture });
+  putMarks({ sourceId: 'camera 0', isMarked: true, isDrawn: true, instruction: '移除沙发', markedPicture });
   const made = { markNodeId: 'marks', markSourceNodeId: 'camera 0' };
   result.vdGenerationContext = { ...storedContext(result), ...made };
   expect(await rerollGeneratedImage(result)).toMatchObject({ ending: 'made' });

@@ -1,6 +1,5 @@
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { isGeneratorNode } from '../generator/generator-node';
-import { currentRecipe } from '../recipes/current-recipe';
 import { DESIGN_MODE_SPACE, normalizeDesignMode } from '../recipes/design-modes';
 import { isVariantNode } from '../variants/variant-node';
 import { generatedResultTimeMs, storedContext } from './generation-context';
@@ -30,7 +29,7 @@ function plannedStyle(): string {
   const rooms = canvasNodes()
     .filter(isGeneratorNode)
     .filter(({ vdParams }) => normalizeDesignMode(vdParams.designMode) === DESIGN_MODE_SPACE);
-  return (rooms.at(-1)?.vdParams ?? currentRecipe())?.styleName ?? '';
+  return rooms.at(-1)?.vdParams.styleName ?? '';
 }
 
 function named(style: string): string {

@@ -1,9 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
+import { setSelection } from '../../canvas/editing/selection/selection';
 import { connect, disconnect, newGraphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { buildImageNode } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { undo } from '../../canvas/stage/history/history';
 import { placeholderPicture } from '../../canvas/stage/media/pictures';
 import { nodeById } from '../../canvas/stage/node-list';
 import { putCard } from '../../canvas/stage/test-canvas';
@@ -77,7 +80,7 @@ test.each([
   });
 });
 
-test('the next picture of a group goes with the locked ones first, then with those of other cameras', () => {
+test('the next picture of a group goes with the locked ones first, then with those of other cameras', async () => {
   const node = result('a', { camera: 0 });
   result('same camera', { camera: 0, at: 1 });
   result('third', { camera: 2, at: 9 });
@@ -85,11 +88,20 @@ test('the next picture of a group goes with the locked ones first, then with tho
   result('another run', { run: 'r2', camera: 1 });
   result('locked', { camera: 0, at: 99, confirmed: true });
   const siblings = () => rerollSiblingNodes(node, generationResultContext(node)).map(({ vdId }) => vdId);
-  expect(siblings()).toEqual(['locked', 'second', 'third']);
   // What is refined was chosen among its versions.
-  const context = generationResultContext(node);
-  const refined = context ? refinementSiblingNodes(node, context) : [];
-  expect(refined.map(({ vdId }) => vdId)).toEqual(['second', 'third']);
+  const refined = () => {
+    const context = generationResultContext(node);
+    return context ? refinementSiblingNodes(node, context).map(({ vdId }) => vdId) : [];
+  };
+  const all = [
+    ['locked', 'second', 'third'],
+    ['second', 'third'],
+  ];
+  expect([siblings(), refined()]).toEqual(all);
+  setSelection(['locked', 'second', 'third', 'g'].flatMap((id) => nodeById(id) ?? []));
+  toggleCollapseSelection();
+  expect([siblings(), refined()]).toEqual(all);
+  await undo();
   deleteNodes(new Set(['locked', 'second']));
   expect(siblings()).toEqual(['third', 'same camera']);
 });

@@ -1,8 +1,8 @@
-import { graphStore } from '../../canvas/graph/open-graph';
+import { edgesInto } from '../../canvas/graph/connected';
 import { oncePerPicture } from '../../canvas/graph/results';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { originalOutputDataURL } from '../../canvas/stage/media/outputs';
-import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { presentNode, presentNodes } from '../../canvas/stage/merged-nodes';
 import {
   type GenerationContext,
   generatedResultCameraIndex,
@@ -37,7 +37,7 @@ function beginningOf(result: CanvasNode): string {
   let id = result.vdId;
   for (const passed = new Set<string>(); !passed.has(id); ) {
     passed.add(id);
-    const node = nodeById(id);
+    const node = presentNode(id);
     const context = node && (storedContext(node) ?? seenResultContext(node));
     id = context?.sourceNodeId || id;
   }
@@ -46,11 +46,11 @@ function beginningOf(result: CanvasNode): string {
 
 function groupOf(result: CanvasNode, context: GenerationContext | null): CanvasNode[] {
   if (!context?.generatorId) return [];
-  const results = resultsOf(context.generatorId);
-  const inherited = context.consistencyReferenceIds.flatMap((id) => nodeById(id) ?? []);
-  const candidates = canvasNodes().filter((node) => {
+  const { generatorId, consistencyReferenceIds } = context;
+  const inherited = consistencyReferenceIds.flatMap((id) => presentNode(id) ?? []);
+  const candidates = presentNodes().filter((node) => {
     const madeBy = storedContext(node)?.generatorId;
-    return results.has(node.vdId) && (!madeBy || madeBy === context.generatorId);
+    return (!madeBy || madeBy === generatorId) && comesFrom(node, generatorId);
   });
   const group = context.generationRunId
     ? [...ofSameRun(candidates, context), ...inherited]
@@ -72,10 +72,8 @@ export async function readSiblings(siblings: readonly CanvasNode[]): Promise<str
   return pictures.filter(Boolean);
 }
 
-function resultsOf(generatorId: string): ReadonlySet<string> {
-  const { edges, outgoing } = graphStore();
-  const leaving = [...(outgoing.get(generatorId) ?? [])].map((id) => edges.get(id));
-  return new Set(leaving.flatMap((edge) => (edge?.port === 'source' ? edge.to : [])));
+function comesFrom(node: CanvasNode, generatorId: string): boolean {
+  return edgesInto(node).some(({ from, port }) => from === generatorId && port === 'source');
 }
 
 function ofSameRun(candidates: CanvasNode[], { generationRunId, cameraIndex }: GenerationContext): CanvasNode[] {

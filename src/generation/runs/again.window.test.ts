@@ -261,7 +261,7 @@ test('a line that was drawn from a merged card stands for all pictures that come
 test('a merged photograph that a generator works with by its marks alone is counted, and comes back', async () => {
   const generator = await putGenerator(2);
   removeEdges(({ from }) => from === 'camera 1');
-  const marks = { isMarked: true, instruction: '换掉茶几', markedPicture: async () => '' };
+  const marks = { isMarked: true, isDrawn: false, instruction: '换掉茶几', markedPicture: async () => '' };
   connect({ from: putMarks({ sourceId: 'camera 1', ...marks }).vdId, to: 'generator', port: 'structure' });
   setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeById(id) ?? []));
   toggleCollapseSelection();

@@ -67,7 +67,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
   const readable = all.filter(({ picture }) => picture);
   // A picture of the room can be the style of the others, but not its own.
   const isOwnStyle = ({ source }: CameraInput) => source.vdId === inputs.style?.id;
-  const isStyleNeeded = readable.some(({ input }) => !isOwnStyle(input));
+  const isStyleNeeded = readable.some(({ input, markPicture }) => !markPicture && !isOwnStyle(input));
   const style = (isStyleNeeded && (await inputs.style?.picture)) || '';
   const referenceMode = normalizeMode(params.referenceMode);
   const strength = referenceStrength(params.engineId, params.model, referenceMode);
@@ -91,7 +91,8 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
   const facts: RunFacts = {
     params,
     mode,
-    cameras: readable.map(({ input, markPicture }) => ({
+    cameras: readable.map(({ input, size, markPicture }) => ({
+      size,
       sourceIndex: input.sourceIndex,
       hasMarkPicture: markPicture !== '',
       markInstruction: input.mark?.camera.instruction,

@@ -8,6 +8,8 @@ const GAP = 50;
 /** Between a generator and its results. */
 const GAP_TO_GENERATOR = 100;
 const COLUMNS = 2;
+/** Farther from the wished place than so many times their size, results are not found. */
+const FAR = 2;
 
 /** How much room so many results take beside their generator. */
 export function resultsSize(count: number, card: Size): Size {
@@ -20,7 +22,11 @@ export function resultsSize(count: number, card: Size): Size {
 export function resultPlaces(generator: CanvasNode, count: number, card: Size): Point[] {
   const columns = Math.min(COLUMNS, count);
   const { width, height } = resultsSize(count, card);
-  const { x, y } = nearestFreePlace({ ...besideGenerator(generator, height), width, height }, generator);
+  const wished = { ...besideGenerator(generator, height), width, height };
+  const { x, y } = nearestFreePlace(wished, generator);
+  // On a full canvas, there is room for all of them far away only: each has one of its own then.
+  const isFar = Math.hypot(x - wished.x, y - wished.y) > FAR * Math.max(width, height);
+  if (isFar) return resultColumn(generator, count, card);
   return Array.from({ length: count }, (_, place) => ({
     x: x + (place % columns) * (card.width + GAP),
     y: y + Math.floor(place / columns) * (card.height + GAP),

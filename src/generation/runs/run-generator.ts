@@ -101,9 +101,13 @@ async function prepare(node: GeneratorNode, params: GeneratorParams, mode: Desig
   return ready;
 }
 
-/** Pictures are made without what could not be read, and the user knows it. */
-function tellMissing({ skipped, isStyleMissing }: ReadyRun, isPlan: boolean): void {
+/** Pictures are made without what could not be read, and the user knows it. What is marked goes by its marks alone. */
+function tellMissing({ cameras, inputs, skipped, isStyleMissing }: ReadyRun, isPlan: boolean): void {
   if (isStyleMissing) say(NO_STYLE, true);
+  const marked = cameras
+    .filter(({ referenceKind }) => referenceKind === 'mark')
+    .map(({ input }) => `「${input.label}」`);
+  if (inputs.style && marked.length) say(`${marked.join('、')}按标记修改，没有参照风格图`);
   if (!skipped.length) return;
   const names = skipped.map(({ sourceIndex, label }) =>
     isPlan ? `${sourceIndex + 1}F「${label}」` : `机位 ${sourceIndex + 1}「${label}」`,

@@ -2,7 +2,7 @@ import { pictureName } from '../../canvas/kinds/image/image-node';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
-import { nodeById } from '../../canvas/stage/node-list';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { LightConfig } from '../../providers/prompts/light';
 import { camerasAt, type MarkInfo, styleInput } from '../cameras';
 import { materialConnectionRoom, materialsOf } from '../connected';
@@ -113,7 +113,7 @@ function orNothing(picture: Promise<string>): Promise<string> {
 }
 
 function refinement(continuation: ContinuationContext | null, { styleId }: GeneratorParams, mode: DesignMode) {
-  const result = nodeById(continuation?.baseResultId);
+  const result = presentNode(continuation?.baseResultId);
   const base = result && generationResultContext(result);
   if (!continuation || !base) return { siblings: [] };
   const { consistencyReferenceIds } = continuation;

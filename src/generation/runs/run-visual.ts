@@ -97,7 +97,8 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
   const { size, aspect, model } = params;
   const edge = referenceEdge(size);
   // As they are without the marks on them: those would be drawn into the design.
-  const { nodes: subjects } = camerasAt(node);
+  const { nodes: subjects, markBySource } = camerasAt(node);
+  const isAsked = [...markBySource.values()].some(({ camera }) => camera.instruction);
   const styleNode = styleInput(node);
   const reading = subjects.map(async (subject) => {
     const label = pictureName(subject) || '图片';
@@ -125,6 +126,7 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
   const missing = [
     ...(unread.length ? [`已跳过 ${unread.join('、')}：图片读取失败，其余继续生成`] : []),
     ...(styleNode && !style ? [NO_STYLE] : []),
+    ...(isAsked ? ['视觉平面不按标记修改图片，标记里的要求没有发送'] : []),
   ];
   return { asked, summary: appearance?.summary ?? '', missing };
 }

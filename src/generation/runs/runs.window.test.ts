@@ -9,13 +9,14 @@ import { afterMutation } from '../../canvas/stage/after-mutation';
 import { clearScene } from '../../canvas/stage/clearing';
 import { historyDepth, undo } from '../../canvas/stage/history/history';
 import { registerRecordWriter } from '../../canvas/stage/into-project';
+import { loadImageElement } from '../../canvas/stage/media/pictures';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById, nodes } from '../../canvas/stage/node-list';
 import { cancelNodeWork, workOn, workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import type { WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { selection } from '../../canvas/stage/selection';
-import { openFreshProject, openProject, openTestNodes, toasts } from '../../canvas/test-nodes';
+import { openFreshProject, openProject, openTestNodes, pictureURL, toasts } from '../../canvas/test-nodes';
 import { clonePlain } from '../../contract/plain';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
@@ -29,7 +30,8 @@ import { generatorStatus } from '../generator/changes';
 import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-node';
 import { generationResultContext } from '../results/generation-context';
 import { startGeneration } from '../start-generation';
-import { putGenerator } from '../test-photographs';
+import { putMarks } from '../test-marks';
+import { putGenerator, putPhotograph } from '../test-photographs';
 import { runGeneratorNode } from './run-generator';
 
 const answers = openTestNodes();
@@ -126,6 +128,25 @@ test('a picture that cannot be read is left out, and the others keep their numbe
   expect(labels()).toEqual(['奶油风 · 机位 1', '奶油风 · 机位 3']);
   expect(toasts()[0]).toBe('已跳过 机位 2「照片 1」：图片读取失败，其余继续生成');
   expect(generatorStatus(generator)).toContain('2 机位 × 1 张 · 跳过 1 张');
+});
+
+test('beside a style and a picture that cannot be read, each request has its own photograph', async () => {
+  const generator = await putGenerator(0, { model: 'nano-banana-pro', concurrency: 1 });
+  const shapes = { lost: [70, 20], wide: [60, 40], upright: [40, 60], style: [50, 50] } as const;
+  for (const [id, [width, height]] of Object.entries(shapes)) {
+    await putPhotograph({ id, label: id }, '#7a8c99', { width, height });
+    connect({ from: id, to: 'generator', port: id === 'style' ? 'style' : 'structure' });
+  }
+  losePicture('lost');
+  expect(await ended(runGeneratorNode(generator))).toEqual(['made', 2, 0]);
+  const sent = engine.calls.map(async ({ body, form }) => {
+    const [first = ''] = JSON.stringify(body ?? form).match(/data:image[^"]+/) ?? [];
+    const { naturalWidth, naturalHeight } = await loadImageElement(first);
+    return [naturalWidth, naturalHeight];
+  });
+  expect(await Promise.all(sent)).toEqual([shapes.wide, shapes.upright]);
+  const sources = results().map((node) => generationResultContext(node)?.sourceNodeId);
+  expect(sources).toEqual(['wide', 'upright']);
 });
 
 test('a service that was asked too often is asked once more; what may have been paid is not', async () => {
@@ -412,6 +433,21 @@ test('the user hears of a style reference that could not be read', async () => {
   losePicture('camera 1');
   expect(await ended(runGeneratorNode(generator))).toEqual(['made', 1, 0]);
   expect(toasts()[0]).toBe('风格参考图读取失败，本次生成没有参照它');
+});
+
+test('what is marked goes without the style reference, and a base image without what the marks ask for', async () => {
+  const generator = await putGenerator(2);
+  await putPhotograph({ id: 'style' });
+  connect({ from: 'style', to: 'generator', port: 'style' });
+  disconnect(({ from }) => from === 'camera 0');
+  const markedPicture = async () => pictureURL(30, 20, '#ff0000');
+  const marks = { sourceId: 'camera 0', isMarked: true, isDrawn: true, instruction: '移除沙发', markedPicture };
+  connect({ from: putMarks(marks).vdId, to: 'generator', port: 'structure' });
+  await runGeneratorNode(generator);
+  expect(toasts()).toContain('「照片 0」按标记修改，没有参照风格图');
+  generator.vdParams.designMode = 'visual';
+  await runGeneratorNode(generator);
+  expect(toasts()).toContain('视觉平面不按标记修改图片，标记里的要求没有发送');
 });
 
 test('a generator that is merged while it works is connected with its results once it is back', async () => {

@@ -7,16 +7,22 @@ import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { rebuildNodeIndex } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
-import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
-import { fitToNodes } from '../../canvas/stage/view/fitting';
+import { boundsOf, fastVisualNodeRect, unionOf } from '../../canvas/stage/view/boxes';
+import { fitTo } from '../../canvas/stage/view/fitting';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 import { flushProjectStateForSwitch } from '../../storage/projects/letting-go';
-import { CARD_SIZE, coverCard, infoCard } from './cards';
+import { coverCard, infoCard } from './cards';
 import { GUIDE_CARDS, GUIDE_EDGES, GUIDE_NODES, GUIDE_NOTES, type GuideKey } from './content';
 import { guideLayout } from './layout';
 
 const FIRST_READ: readonly GuideKey[] = ['cover', 'n-how'];
+
+/** How much nearer than usual the rows may come to the window's edges: what is read is small enough. */
+const EDGE = 60;
+
+/** Where the nodes are made, one after the other, before each has its place. */
+const UNSEEN = { x: 0, y: -100_000 };
 
 const idOf = (key: string) => `gc-${key}`;
 
@@ -31,7 +37,7 @@ export async function buildGuideContent(): Promise<boolean> {
   try {
     const pictures = await storeCards(scope);
     for (const [key, record] of recordsOf(pictures)) {
-      const node = await instantiateNodeRecord({ id: idOf(key), x: 0, y: 0, ...record } as NodeRecord);
+      const node = await instantiateNodeRecord({ id: idOf(key), ...UNSEEN, ...record } as NodeRecord);
       if (!node) throw new Error(`说明书的一个节点无法创建：${key}`);
       made.set(key, node);
     }
@@ -54,8 +60,11 @@ export async function buildGuideContent(): Promise<boolean> {
     })),
   );
   refreshCanvas();
-  // All of it at once would be too small to be read.
-  fitToNodes(FIRST_READ.flatMap((key) => made.get(key) ?? []));
+  // All of it at once would be too small to be read. Who goes on from here downwards finds every row as a whole.
+  const boxes = [...made.values()].map(fastVisualNodeRect);
+  const first = boundsOf(FIRST_READ.flatMap((key) => made.get(key) ?? []));
+  const all = unionOf(boxes);
+  if (first && all) fitTo({ ...first, x: all.x + EDGE, width: all.width - 2 * EDGE });
   // All of it is there: what could not be saved is saved later, and the user has heard why.
   if (await flushProjectStateForSwitch()) say('新手使用说明书已就绪，按住空格往上拖动，逐板块阅读');
   return true;
@@ -73,10 +82,9 @@ async function storeCards(scope: ProjectScope): Promise<Map<string, string>> {
 }
 
 function recordsOf(pictures: ReadonlyMap<string, string>): [GuideKey, Omit<NodeRecord, 'id'>][] {
-  const { width: ow, height: oh } = CARD_SIZE;
   const cards = Object.entries(GUIDE_CARDS).map(([key, { title }]) => [
     key,
-    { type: 'image', src: pictures.get(key), label: title, ow, oh },
+    { type: 'image', src: pictures.get(key), label: title },
   ]);
   const createdAt = Date.now();
   const notes = Object.entries(GUIDE_NOTES).map(([key, { title, text }]) => [

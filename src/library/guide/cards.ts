@@ -1,6 +1,12 @@
+import type { Size } from '../../canvas/stage/media/pictures';
 import { asDataURL, emptyCanvas } from '../../shell/workers/off-screen';
 
-export const CARD_SIZE = { width: 640, height: 420 };
+/** What is drawn on a card is measured in these. */
+const COVER = { width: 640, height: 420 };
+/** Two of them stand beside a generator in a small window. */
+const INFO = { width: 400, height: 420 };
+/** Letters are sharp on every screen. */
+const SHARP = 2;
 
 /** A picture of the guide that says what the user's own would be. */
 export interface GuideCard {
@@ -15,33 +21,33 @@ const FONTS = '"Microsoft YaHei", "PingFang SC", sans-serif';
 
 /** As a PNG. */
 export async function infoCard({ badge, color = '#4a7ba6', title, lines }: GuideCard): Promise<string> {
-  const { canvas, context } = emptyCanvas(CARD_SIZE);
-  fillGround(context, '#f5f1ea');
+  const { canvas, context } = sharpCanvas(INFO);
+  fillGround(context, '#f5f1ea', INFO);
   context.setLineDash([14, 10]);
-  strokeFrame(context, '#c9c2b6', 16);
+  strokeFrame(context, '#c9c2b6', 16, INFO);
 
-  context.font = `600 22px ${FONTS}`;
+  context.font = `600 19px ${FONTS}`;
   context.fillStyle = color;
-  roundRect(context, 40, 44, context.measureText(badge).width + 36, 44, 22);
+  roundRect(context, 30, 44, context.measureText(badge).width + 32, 40, 20);
   context.fill();
   context.fillStyle = '#ffffff';
-  context.fillText(badge, 58, 74);
+  context.fillText(badge, 46, 71);
 
-  context.font = `600 29px ${FONTS}`;
+  context.font = `600 26px ${FONTS}`;
   context.fillStyle = '#6f6759';
-  context.fillText(title, 40, 148);
+  context.fillText(title, 30, 142);
 
-  context.font = `400 21px ${FONTS}`;
+  context.font = `400 18px ${FONTS}`;
   context.fillStyle = '#8d867b';
-  writeLines(context, lines, { x: 40, y: 196, width: 560, lineHeight: 34 });
+  writeLines(context, lines, { x: 30, y: 190, width: 344, lineHeight: 32 });
   return asDataURL(await canvas.convertToBlob());
 }
 
 /** As a PNG. */
 export async function coverCard({ badge, title, lines }: GuideCard): Promise<string> {
-  const { canvas, context } = emptyCanvas(CARD_SIZE);
-  fillGround(context, '#2e2a24');
-  strokeFrame(context, '#57503f', 18);
+  const { canvas, context } = sharpCanvas(COVER);
+  fillGround(context, '#2e2a24', COVER);
+  strokeFrame(context, '#57503f', 18, COVER);
 
   context.font = `600 24px ${FONTS}`;
   context.fillStyle = '#c9a45c';
@@ -62,14 +68,25 @@ export async function coverCard({ badge, title, lines }: GuideCard): Promise<str
   return asDataURL(await canvas.convertToBlob());
 }
 
-function fillGround(context: OffscreenCanvasRenderingContext2D, color: string): void {
-  context.fillStyle = color;
-  context.fillRect(0, 0, CARD_SIZE.width, CARD_SIZE.height);
+function sharpCanvas({ width, height }: Size) {
+  const sharp = emptyCanvas({ width: SHARP * width, height: SHARP * height });
+  sharp.context.scale(SHARP, SHARP);
+  return sharp;
 }
 
-function strokeFrame(context: OffscreenCanvasRenderingContext2D, color: string, inset: number): void {
+function fillGround(context: OffscreenCanvasRenderingContext2D, color: string, { width, height }: Size): void {
+  context.fillStyle = color;
+  context.fillRect(0, 0, width, height);
+}
+
+function strokeFrame(
+  context: OffscreenCanvasRenderingContext2D,
+  color: string,
+  inset: number,
+  { width, height }: Size,
+): void {
   Object.assign(context, { strokeStyle: color, lineWidth: 3 });
-  context.strokeRect(inset, inset, CARD_SIZE.width - 2 * inset, CARD_SIZE.height - 2 * inset);
+  context.strokeRect(inset, inset, width - 2 * inset, height - 2 * inset);
 }
 
 function writeLines(

@@ -1,17 +1,13 @@
 import { createReadStream } from 'node:fs';
+import { refuseTooMuch } from '../../desktop/main/foreign-json';
 
 const QUOTE = 0x22;
 const BACKSLASH = 0x5c;
-const COMMA = 0x2c;
-const LIST = 0x5b;
-const RECORD = 0x7b;
 /** What stands before a picture, within so many letters. */
 const BEFORE_PICTURE = /"dataURL"\s*:\s*"$/;
 const LOOKED_AT = 40;
 /** Beside its pictures, no library says so much; what does would hold up the main process, which reads it as one text. */
 const LONGEST_TEXT = 2 ** 27;
-/** Nor has it so many values: each takes time and memory of its own, however short it is. */
-const MOST_VALUES = 2 ** 21;
 /** A larger picture counts as none. */
 const LARGEST_PICTURE = 2 ** 29;
 /** Before its first comma, a data URL has its type only. */
@@ -25,7 +21,6 @@ export async function readExchangeText(path: string, take: (picture: Buffer) => 
   /** All but the pictures. */
   const rest: Buffer[] = [];
   let length = 0;
-  let values = 0;
   let last = '';
   let picture: PictureText | null = null;
   let isInText = false;
@@ -37,7 +32,6 @@ export async function readExchangeText(path: string, take: (picture: Buffer) => 
     for (let at = 0; at < chunk.length; ) {
       const quote = isInText ? closingQuote(chunk, at, slashes) : chunk.indexOf(QUOTE, at);
       const end = quote < 0 ? chunk.length : quote;
-      if (!isInText) values += valuesIn(chunk, at, end);
       if (picture) {
         picture.add(chunk.subarray(at, end));
         from = end;
@@ -55,11 +49,12 @@ export async function readExchangeText(path: string, take: (picture: Buffer) => 
     // As a copy: a part of what was read would keep all of that in memory, pictures included.
     const all = Buffer.concat(kept);
     length += all.length;
-    if (length > LONGEST_TEXT || values > MOST_VALUES) throw new Error('文件内容过大');
+    if (length > LONGEST_TEXT) throw new Error('文件内容过大');
     rest.push(all);
   }
-  const text = Buffer.concat(rest).toString();
-  return JSON.parse(text.replace(/^\uFEFF/, ''));
+  const text = Buffer.concat(rest);
+  refuseTooMuch(text);
+  return JSON.parse(new TextDecoder().decode(text));
 }
 
 type PictureText = ReturnType<typeof pictureText>;
@@ -97,16 +92,6 @@ function pictureText() {
     /** None for what is no picture. */
     bytes: () => (isBegun && isPicture ? Buffer.concat([...decoded, Buffer.from(left, 'base64')]) : Buffer.alloc(0)),
   };
-}
-
-/** Each value but the first follows a comma, or begins a list or a record. */
-function valuesIn(chunk: Buffer, from: number, to: number): number {
-  let count = 0;
-  for (let at = from; at < to; at += 1) {
-    const letter = chunk[at];
-    if (letter === COMMA || letter === LIST || letter === RECORD) count += 1;
-  }
-  return count;
 }
 
 /** Where a text ends; below 0 when that is not in this chunk. */

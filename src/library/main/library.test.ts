@@ -206,7 +206,7 @@ test('a file of millions of texts is read in parts of its own size, not in as ma
 
 test('a file of millions of records is refused before it holds up everything else', async () => {
   const path = join(folder, 'records.json');
-  writeFileSync(path, `[${'{},'.repeat(2_000_000)}{}]`);
+  writeFileSync(path, `[${'{},'.repeat(3_000_000)}{}]`);
   userChooses(path);
   await expect(ask('library:import')).rejects.toThrow('文件内容过大');
 });

@@ -13,6 +13,7 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import { ASSET_PICTURES, type Asset } from '../../contract/library';
 import { request } from '../../desktop/seam';
 import { filesNamedIn, withNames } from '../store/workflow-pictures';
+import { withMaterials } from './brought-materials';
 
 /** Without a place of its own, a workflow begins so far left of and above the middle of the view. */
 const FROM_CENTRE = 80;
@@ -51,8 +52,10 @@ async function place(
     else if (await isSound(address)) throw new Error(stored.msg);
   }
   if (!scope.isOpen()) return [];
-  const made = await instantiateTemplate(withNames(graph, names), at ?? freeCorner(graph.nodes));
+  const { placed, moved, ...materials } = withMaterials(withNames(graph, names));
+  const made = await instantiateTemplate(placed, at ?? freeCorner(graph.nodes), materials);
   if (scope.isOpen()) bringIntoView(made);
+  for (const [room, other] of moved) say(`「${room}」已有其他材质，工作流带来的材质放在「${other}」`);
   const missing = wanted.length - names.size;
   if (missing > 0) say(`${missing} 张图片没有随这个工作流保存，请在原项目中重新保存`, true);
   return made;

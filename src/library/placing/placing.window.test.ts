@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { isImageNode } from '../../canvas/kinds/image/image-node';
-import { undo } from '../../canvas/stage/history/history';
+import { redo, undo } from '../../canvas/stage/history/history';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
@@ -11,13 +11,14 @@ import { pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import type { Asset } from '../../contract/library';
 import { createGeneratorNode, createTextToImageNode } from '../../generation/generator/create-generator';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
+import { getRecipeSnapshot } from '../../generation/recipes/current-recipe';
 import { isLightNode } from '../../materials/light/light-node';
 import { materialsForRoom } from '../../materials/store/store';
 import { removeAsset, storeAsset } from '../store/assets';
 import { emptyLibrary, openTestLibrary } from '../test-library';
 import { insertAssetImageGroup } from './place-images';
 import { applyRecipeAsset, applyRecipeSnapshot } from './recipes';
-import { applyAsset } from './use-asset';
+import { applyAsset, dropAsset } from './use-asset';
 
 const library = openTestLibrary();
 beforeEach(async () => {
@@ -71,6 +72,32 @@ test('a workflow comes into another project with its pictures, and says which it
   vi.spyOn(HTMLImageElement.prototype, 'decode').mockResolvedValueOnce();
   await expect(applyAsset({ id: 'x', kind: 'workflow' } as never)).rejects.toThrow('磁盘空间不足');
   expect(canvasNodes()).toEqual([]);
+});
+
+test('each workflow is rendered with its own materials, and an undo takes them back', async () => {
+  const workflow = (name: string) => ({
+    version: 1 as const,
+    nodes: [{ id: 'm', type: 'material', x: 0, y: 0, room: '客厅', materials: { floor: { name } } }],
+    edges: [],
+  });
+  await storeAsset(asset({ id: 'wood', graph: workflow('橡木') }));
+  await storeAsset(asset({ id: 'stone', graph: workflow('大理石') }));
+  const place = (id: string) => applyAsset({ id, kind: 'workflow' } as never);
+  const floors = () => canvasNodes().map(({ vdRoom = '' }) => `${vdRoom}：${materialsForRoom(vdRoom)?.floor?.name}`);
+  await place('wood');
+  await undo();
+  expect(materialsForRoom('客厅')).toBeNull();
+  await place('stone');
+  await place('wood');
+  await place('stone');
+  expect(floors()).toEqual(['客厅：大理石', '客厅 2：橡木', '客厅：大理石']);
+  expect(toasts()).toContain('「客厅」已有其他材质，工作流带来的材质放在「客厅 2」');
+  // The second one had them already.
+  await undo();
+  await undo();
+  expect([floors(), materialsForRoom('客厅 2')]).toEqual([['客厅：大理石'], null]);
+  await redo();
+  expect(floors()).toEqual(['客厅：大理石', '客厅 2：橡木']);
 });
 
 test('pictures come side by side from the point on, with what is known of them, as one undo step', async () => {
@@ -160,15 +187,33 @@ test('a recipe changes the selected generator in one undo step, and makes a new 
   setSelection([]);
   const created = applyRecipeAsset(recipe, { x: 0, y: 0 }, { forceCreate: true });
   expect(created).toMatchObject({ mode: 'created', node: { vdTextOnly: true, vdPrompt: '窗外有雪' } });
+  // Let go on the canvas, it is for a new one, whatever is selected.
+  setSelection([node]);
+  await storeAsset(asset({ kind: 'asset', recipe: { styleName: '意式轻奢' } }));
+  await dropAsset({ id: 'x', kind: 'asset' } as never, { x: 4000, y: 0 });
+  const styles = canvasNodes().map((each) => isGeneratorNode(each) && each.vdParams.styleName);
+  expect(styles).toEqual(['侘寂', '侘寂', '意式轻奢']);
+
   const picture = await putNode({ id: 'p', type: 'image', src: pictureURL(30, 20), x: -2000, ow: 30, oh: 20 });
   setSelection([picture]);
   expect(applyRecipeAsset(recipe)).toMatchObject({ mode: 'connected', node: { vdParams: { styleName: '侘寂' } } });
   expect(() => applyRecipeAsset(null)).toThrow('通用资产没有可用参数');
 });
 
-test.each(['plan', 'concept'])(
+test('a recipe of graphic design says nothing of the rooms that are made later', async () => {
+  applyRecipeSnapshot({ styleId: 'wabi', styleName: '侘寂', constraint: '保留壁炉', batch: 2 });
+  const poster = { designMode: 'visual', styleId: 'visual-brand', spaceStyleId: 'cream', constraint: '留出价格位置' };
+  applyRecipeAsset({ ...poster, styleName: '品牌广告', engineId: 'custom', batch: 4 });
+  const rooms = { designMode: 'space', styleId: 'wabi', styleName: '侘寂', engineId: 'custom', batch: 2 };
+  expect(getRecipeSnapshot()).toMatchObject({ ...rooms, constraint: '保留壁炉' });
+});
+
+test.each([
+  ['plan', '奶油风'],
+  ['concept', '侘寂'],
+])(
   'a recipe of a %s makes such a generator, and leaves those of rooms and of words alone',
-  async (designMode) => {
+  async (designMode, styleName) => {
     const ofMode = { strength: 25, referenceMode: 'atmosphere', batch: 1 };
     const recipe = { designMode, styleId: 'wabi', styleName: '侘寂', ...ofMode };
     applyRecipeSnapshot({ designMode: 'space', strength: 70, batch: 2 });
@@ -176,7 +221,7 @@ test.each(['plan', 'concept'])(
     expect(made).toMatchObject({ vdTextOnly: false, vdParams: recipe });
 
     const words = createTextToImageNode();
-    expect(words?.vdParams).toMatchObject({ designMode: 'space', styleName: '侘寂', batch: 2 });
+    expect(words?.vdParams).toMatchObject({ designMode: 'space', styleName, batch: 2 });
     setSelection(words ? [words] : []);
     const vdParams = { designMode: 'space', batch: 2 };
     expect(applyRecipeAsset(recipe)).toMatchObject({ mode: 'updated', node: { vdParams } });

@@ -12,7 +12,7 @@ import { renderGenPanel } from '../../generation/drawer/recipe-panel';
 import { createGeneratorNode, createTextToImageNode } from '../../generation/generator/create-generator';
 import { connectedParamNode } from '../../generation/generator/effective-params';
 import { type GeneratorNode, generatorTitle, isGeneratorNode } from '../../generation/generator/generator-node';
-import { forRooms, forWordsAlone } from '../../generation/recipes/changes';
+import { forWordsAlone, recipeOfRooms } from '../../generation/recipes/changes';
 import { getRecipeSnapshot, replaceRecipe } from '../../generation/recipes/current-recipe';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
 import { isDrawing } from '../../generation/recipes/design-modes';
@@ -29,10 +29,7 @@ interface Applied {
 export function applyRecipeSnapshot(recipe: unknown, { silent = false } = {}): void {
   if (!isRecord(recipe)) throw new Error('工作流数据无效');
   const { prompt, ...stored } = storedParams(recipe) as Partial<GeneratorParams> & { prompt?: unknown };
-  const recipeOfRooms = forRooms(stored);
-  // What a recipe of another mode does not say of rooms stays as it is.
-  const { strength, referenceMode, batch } = getRecipeSnapshot();
-  replaceRecipe(recipeOfRooms === stored ? stored : { strength, referenceMode, batch, ...recipeOfRooms });
+  replaceRecipe(recipeOfRooms(getRecipeSnapshot(), stored));
   renderGenPanel();
   if (!silent) say(`已载入工作流：${stored.styleName || '未命名'}`);
 }

@@ -1,3 +1,4 @@
+import { selection } from '../../canvas/stage/selection';
 import type { Asset, AssetKind, ListedAsset } from '../../contract/library';
 import { request } from '../../desktop/seam';
 import { closeCanvasDrawers } from '../../shell/chrome/drawers';
@@ -12,13 +13,14 @@ const PREFIXES: Record<AssetKind, string> = { workflow: 'wf', images: 'images', 
 /** Where an entry goes that the user has named. */
 interface Place {
   kind: AssetKind;
-  suggested: string;
+  /** What is to be kept, for when that does not work. */
+  subject: string;
   details: Details;
   /** The entry that it replaces. */
   existing?: ListedAsset;
 }
 
-/** What the user has written of an entry that could not be stored, by what is suggested for it: it is offered again. */
+/** What the user has written of an entry that could not be stored, by what it is to hold: it is offered again. */
 const unsaved = new Map<string, Details>();
 
 /** Asks what a new entry is called, and what gives way to it. Null when the user gives it up. */
@@ -27,12 +29,13 @@ export async function askForPlace(
   suggested: string,
   template: Asset['graph'] | null = null,
 ): Promise<Place | null> {
-  const known = unsaved.get(suggested) ?? { name: suggested, category: '', description: '' };
+  const subject = [suggested, ...selection().map(({ vdId }) => vdId)].join();
+  const known = unsaved.get(subject) ?? { name: suggested, category: '', description: '' };
   const named = await askWorkflowDetails(known, template, kind);
   const resolved = named && (await resolveAssetName(named, kind, await libraryAssets()));
   if (!resolved || !(resolved.existing || (await makesRoomFor(1)))) return null;
-  unsaved.set(suggested, named);
-  return { kind, suggested, ...resolved };
+  unsaved.set(subject, named);
+  return { kind, subject, ...resolved };
 }
 
 /**
@@ -40,7 +43,7 @@ export async function askForPlace(
  * these go when the entry does not come.
  */
 export async function keepAsset(
-  { kind, suggested, details, existing }: Place,
+  { kind, subject, details, existing }: Place,
   fill: (stored: (file: string) => void) => Promise<Partial<Asset> & Pick<Asset, 'preview'>>,
 ): Promise<void> {
   const files: string[] = [];
@@ -54,7 +57,7 @@ export async function keepAsset(
       version: Math.max(1, existing?.version || 1) + (existing ? 1 : 0),
       ...fields,
     });
-    unsaved.delete(suggested);
+    unsaved.delete(subject);
     setAssetScope(kind === 'workflow' ? 'workflow' : 'common');
   };
   try {

@@ -5,6 +5,7 @@ import { paramsFromNodes } from '../../generation/generator/effective-params';
 import { type GeneratorNode, isGeneratorNode } from '../../generation/generator/generator-node';
 import { getRecipeSnapshot } from '../../generation/recipes/current-recipe';
 import type { Recipe } from '../../generation/recipes/recipe';
+import { wordsOf } from '../../generation/runs/missing-input';
 import { aliasOf } from '../../providers/registry/model-names';
 import { captureAssetPreview } from '../previews/asset-preview';
 import { captureWorkflowCompositePreview } from '../previews/selection-preview';
@@ -35,6 +36,6 @@ export async function saveCurrentAsset(): Promise<boolean> {
 function recipeInHand(): Recipe & { prompt?: string } {
   const generator = selection().find((node): node is GeneratorNode => isGeneratorNode(node));
   if (!generator) return getRecipeSnapshot();
-  const { vdParams, vdPrompt } = generator;
-  return { ...clonePlain(vdParams), ...paramsFromNodes(generator), ...(vdPrompt && { prompt: vdPrompt }) };
+  const prompt = wordsOf(generator);
+  return { ...clonePlain(generator.vdParams), ...paramsFromNodes(generator), ...(prompt && { prompt }) };
 }

@@ -143,7 +143,8 @@ export function otherWeather({ weather, exterior, exteriorPreset }: LightSetting
 
 /** The light as generators take it over. Of a view in another weather they are told only what stands there. */
 export function givenLight(light: LightSettings): LightConfig {
-  const preset = LIGHT_PRESETS.find(({ name, weather }) => name === light.name && weather === light.weather);
+  const isOf = ({ id, name }: (typeof LIGHT_PRESETS)[number]) => id === light.presetId || name === light.name;
+  const preset = LIGHT_PRESETS.find((each) => isOf(each) && each.weather === light.weather);
   const weather = otherWeather(light);
   const { scenery } = lightExteriorPresetFor(light.exteriorPreset);
   return structuredClone({

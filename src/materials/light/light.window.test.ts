@@ -17,6 +17,7 @@ import { putGenerator, putPhotograph } from '../../generation/test-photographs';
 import { openTestEngine } from '../../orders/test-engine';
 import { assignAssetImagesToLightExterior } from './asset-pictures';
 import { createLightNode } from './create-light';
+import { setIntensity } from './edits';
 import type { LightNode } from './light-node';
 import { defaultLightConfig, type LightSettings, lightSummary } from './light-settings';
 import { startLight } from './start-light';
@@ -181,6 +182,12 @@ test('an engine is told of one weather, one view and one time of day', async () 
   expect(request).toContain('窗外为海岸与海平线，天空、光线和时段与夜晚一致');
   expect(request).toContain('夜晚 · 灯光');
   for (const other of ['中午', '晴', '阳光', '小区园景', '自然柔光']) expect(request).not.toContain(other);
+});
+
+test('an afternoon that is made a little brighter stays an afternoon', async () => {
+  await button(/午后暖阳/).click();
+  setIntensity(light, 73);
+  expect(await asked({ model: 'nano-banana-pro' })).toContain('午后 · 慵懒');
 });
 
 test('the user’s own view goes along, and nothing else is said of what it shows', async () => {

@@ -111,6 +111,20 @@ test('a tone is seen while its slider moves: not every step on the way is made',
   expect(materialsForRoom('客厅')?.wall?.tintHue).toBe(60);
 });
 
+test('a recognised name goes with its picture, and what was written stays', async () => {
+  const node = putMaterials();
+  const seen = { src: OAK, name: '', w: 40, h: 60, at: 1 };
+  const found = { name: '浅色木地板', found: '浅色木地板' };
+  const earlier = { name: '胡桃木门', ref: { ...seen, shows: '胡桃木门' } };
+  changeMaterials('客厅', { floor: { ...found, ref: seen }, wall: found, door: earlier, sofa: { name: '亚麻' } }, '');
+  for (const slot of ['floor', 'wall', 'door', 'sofa']) await give(node, slot, pictureURL(30, 30, '#eeeeee'));
+  const { floor, wall, door, sofa } = materialsForRoom('客厅') ?? {};
+  expect([floor, wall, door, sofa].map((entry) => entry?.name)).toEqual(['', '', '', '亚麻']);
+  await undo();
+  await undo();
+  expect(materialsForRoom('客厅')?.door?.name).toBe('胡桃木门');
+});
+
 test('what other versions have stored of a room stays, whatever it is', () => {
   const stored = {
     客厅: { floor: { name: 7, ref: { src: 3 }, grain: 'wide' }, facade: { name: '砖' }, reference: null },

@@ -59,7 +59,7 @@ function surface({ node, slot, entry, label }: Row): TemplateResult {
       class="field mat-label"
       .value=${live(entry.surfaceLabel ?? '')}
       placeholder="可自定义"
-      title="自定义材质部位"
+      title="自定义材质部位，不填时用于局部点缀"
       aria-label="自定义材质部位"
       autocomplete="off"
       @input=${typing(node, slot, (surfaceLabel) => ({ surfaceLabel }))}

@@ -51,8 +51,12 @@ async function bring(scope: ProjectScope, { room, picture, label, slot, message 
   const color = slot && scope.isOpen() ? await sampleMaterialReferenceColor(src) : '';
   if (!scope.isOpen()) throw new Error('项目已经切换');
   if (slot) {
-    const tintStrength = materialTintStrength(materialsForRoom(room)?.[slot]);
-    changeMaterials(room, { [slot]: { ref, color, tintStrength, ...UNTINTED } }, message);
+    const before = materialsForRoom(room)?.[slot];
+    const tintStrength = materialTintStrength(before);
+    // What was recognised in another picture would be ordered in the place of this one.
+    const isFound = before?.ref?.shows !== undefined || (before?.found && before.found === before.name?.trim());
+    const name = isFound && { name: '' };
+    changeMaterials(room, { [slot]: { ...name, ref, color, tintStrength, ...UNTINTED } }, message);
   } else {
     changeMaterials(room, { reference: ref }, message);
   }

@@ -1,6 +1,6 @@
 import type { MaterialUse } from '../../generation/inputs';
 import { composePromptSections, type PromptSection } from '../../providers/prompts/sections';
-import { type MaterialEntry, type MaterialSet, materialSlotLabel } from '../store/entries';
+import { type MaterialEntry, type MaterialSet, orderedSurface } from '../store/entries';
 import { MATERIAL_SLOTS } from '../store/slots';
 import type { MaterialCell } from './sheet';
 
@@ -38,7 +38,7 @@ function namedMaterials(set: MaterialSet): NamedMaterial[] {
   return MATERIAL_SLOTS.flatMap(({ key }) => {
     const entry = set[key];
     if (!entry) return [];
-    const label = materialSlotLabel(key, entry);
+    const label = orderedSurface(key, entry);
     const name = entry.name?.trim() || label;
     return name !== label || entry.ref ? [{ label, name, entry }] : [];
   });

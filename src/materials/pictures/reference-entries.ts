@@ -1,4 +1,4 @@
-import { hasOwnRefs, type ImageRef, type MaterialEntry, type MaterialSet, materialSlotLabel } from '../store/entries';
+import { hasOwnRefs, type ImageRef, type MaterialEntry, type MaterialSet, orderedSurface } from '../store/entries';
 import { MATERIAL_SLOTS } from '../store/slots';
 
 /** A picture that stands for a material. */
@@ -21,7 +21,7 @@ export function materialReferenceEntries(set: MaterialSet): MaterialReferenceEnt
   return MATERIAL_SLOTS.flatMap(({ key }) => {
     const entry = set[key];
     if (!entry?.ref) return [];
-    const label = materialSlotLabel(key, entry);
+    const label = orderedSurface(key, entry);
     return [{ label, name: entry.name?.trim() || label, ref: entry.ref, entry }];
   }).map((each, place) => ({ ...each, number: place + 1 }));
 }

@@ -34,6 +34,8 @@ const SET: MaterialSet = {
   wall: { name: '木饰面', ref: ref('#a08060', 30, 90), color: '#00aa00', tintFollow: true, tintStrength: 1 },
   // Which surface it is says nothing of what it is made of.
   skirting: { name: '踢脚线' },
+  // Nobody has said where.
+  custom: { name: '拉丝黄铜' },
   sofa: { name: ' 亚麻 ' },
 };
 
@@ -65,7 +67,7 @@ test('the sheet has every picture whole, by its number among all, in the colour 
   expect(text).toContain('地面=灰色大理石(#888888)');
   const [, wall = ''] = /墙面=木饰面\((#[\da-f]{6})，参考图已按此色调调色\)/.exec(text) ?? [];
   expect(Number.parseInt(wall.slice(3, 5), 16)).toBeGreaterThan(Number.parseInt(wall.slice(1, 3), 16));
-  expect(text).toContain('沙发=亚麻；材质参考图按顺序对应：1.地面=灰色大理石，2.墙面=木饰面');
+  expect(text).toContain('沙发=亚麻；局部点缀=拉丝黄铜；材质参考图按顺序对应：1.地面=灰色大理石，2.墙面=木饰面');
 });
 
 test.each<[string, object, string | undefined, { isKept: boolean; isFixed?: boolean }]>([

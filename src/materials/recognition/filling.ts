@@ -29,16 +29,16 @@ export function filledMaterials(found: readonly ReadyMaterial[], now: MaterialSe
       const { ref, tintFollow } = entry;
       // The tone that a picture is to have is the user's choice.
       const tone = color && !tintFollow && { color };
-      filled[slot] = { name, ...(ref.shows !== undefined && { ref: { ...ref, shows: name } }), ...tone };
+      filled[slot] = { name, found: name, ...(ref.shows !== undefined && { ref: { ...ref, shows: name } }), ...tone };
     } else if (crop) {
       const look = {
         ref: { ...crop.ref, shows: name },
         color: color || crop.color,
         tintStrength: materialTintStrength(entry),
       };
-      filled[slot] = { name, ...look, ...UNTINTED };
+      filled[slot] = { name, found: name, ...look, ...UNTINTED };
     } else {
-      filled[slot] = { name };
+      filled[slot] = { name, found: name };
     }
   }
   return filled;

@@ -22,6 +22,8 @@ export interface ImageRef {
 export interface MaterialEntry {
   /** As it is being written: a blank at the end can be followed by the next word. */
   name?: string;
+  /** Its name as it was recognised: it says nothing of another picture. */
+  found?: string;
   /** Which surface it is, where the slot itself does not say it. */
   surfaceLabel?: string;
   ref?: ImageRef;
@@ -58,11 +60,12 @@ export function readMaterialSet(stored: Record<string, unknown>): MaterialSet {
 }
 
 function readEntry(entry: Record<string, unknown>): MaterialEntry {
-  const { surfaceLabel, color, tintFollow } = entry;
+  const { found, surfaceLabel, color, tintFollow } = entry;
   const [name, ref] = [text(entry.name), readImageRef(entry.ref)];
   const isRenamed = ref?.shows !== undefined && ref.shows !== name?.trim();
   return {
     name,
+    ...(typeof found === 'string' && { found }),
     surfaceLabel: text(surfaceLabel),
     ref: isRenamed ? undefined : ref,
     color: isRenamed ? '' : hexColour(text(color)),
@@ -96,6 +99,11 @@ function readImageRef(value: unknown): ImageRef | undefined {
 export function materialSlotLabel(slot: SlotKey, entry?: MaterialEntry): string {
   const label = MATERIAL_SLOTS.find(({ key }) => key === slot)?.label ?? '材质';
   return (slot === 'custom' && entry?.surfaceLabel?.trim()) || label;
+}
+
+/** What a surface is called where it is ordered. A material for none in particular is not meant for large ones. */
+export function orderedSurface(slot: SlotKey, entry?: MaterialEntry): string {
+  return slot === 'custom' && !entry?.surfaceLabel?.trim() ? '局部点缀' : materialSlotLabel(slot, entry);
 }
 
 /** The picture that stands for a surface. */

@@ -54,6 +54,32 @@ export function adoptMaterials(room: string, stored: unknown): void {
   if (isRecord(stored) && !storedSet(room)) replace(room, stored);
 }
 
+/**
+ * Brings materials of another project for a room. One that has others keeps these, and what is brought goes into a room beside it.
+ * Answers which it is, and how an undo step takes the materials off again.
+ */
+export function bringMaterials(wanted: string, brought: Record<string, unknown>) {
+  const hasOthers = (name: string) => storedSet(name) && asShown(storedSet(name)) !== asShown(brought);
+  let room = wanted;
+  for (let number = 2; hasOthers(room); number += 1) room = `${wanted} ${number}`;
+  const isNew = !storedSet(room);
+  let away: StoredSet | null = brought;
+  const comeBack = () => {
+    adoptMaterials(room, away);
+  };
+  const leave = () => {
+    away = storedSet(room);
+    if (isNew) replace(room, {});
+  };
+  comeBack();
+  return { room, comeBack, leave };
+}
+
+/** The same picture has another file in each project. */
+function asShown(set: StoredSet | null): string {
+  return JSON.stringify(set, (key, value: unknown) => (key === 'src' ? '' : value));
+}
+
 /** The nodes that show the materials of a room, and those that work with them. */
 function showingMaterials(room: string): CanvasNode[] {
   const own = canvasNodes().filter(({ vdType, vdRoom }) => vdType === 'material' && (vdRoom || UNNAMED_ROOM) === room);

@@ -17,11 +17,12 @@ export function errorFace(card: ErrorNode): readonly Piece[] {
   const x = isCompact ? 16 : Math.round(letter * 1.8);
   const small = Math.round(letter * 0.8);
   const line = { x, width: width - 2 * x, align: 'center' } as const;
-  const edge = { x, y: x, width: line.width, height: small, size: small };
+  // The corners are for the numbers that selected nodes have.
+  const edge = { ...line, y: x, height: small, size: small };
   const place: Words[] =
     total > 1 ? [{ ...edge, text: `第 ${index + 1}/${total} 张`, isBold: true, tone: 'danger' }] : [];
   const next = vdOrderId ? '右键选「重试生成」取回' : '框选后可删除 · 调整引擎或模型后重试';
-  const hint: Words[] = isCompact ? [] : [{ ...edge, ...line, y: height - x - small, text: next, tone: 'faint' }];
+  const hint: Words[] = isCompact ? [] : [{ ...edge, y: height - x - small, text: next, tone: 'faint' }];
   const title: Words = {
     ...line,
     y: 0,

@@ -8,7 +8,7 @@ const LONGEST = 220;
 /** What has happened, and what to do where nothing has been charged for. */
 type Meaning = [reason: string, advice?: string];
 
-/** What an engine's failure means, where that tells more than the service's own words. */
+/** What an engine's failure means, before the service's own words. */
 const MEANINGS: Partial<Record<EngineFailure, Meaning>> = {
   key: ['API Key 无效或没有权限。', '请在「设置 → 引擎」检查 Key 后重试。'],
   address: ['接口地址或模型名不正确。', '请在「设置 → 引擎」检查 Base URL 与模型名。'],
@@ -37,6 +37,9 @@ const CONTENTS: ReadonlyArray<[RegExp, Required<Meaning>]> = [
   ],
   [/^/, ['内容没有通过服务商的审核。', '请调整参考图或补充要求后重试。']],
 ];
+
+/** What a service says of its refusal, behind its status. */
+const SAID = /返回(?: HTTP)?(?: \d+|错误)：(.+)/s;
 
 /** What the network says of its failure: the reason, and often what to do. */
 const NETWORK = /网络连接失败：([^，。—]+)(?:，([^。—]+))?/;
@@ -71,7 +74,11 @@ function meaningOf({ failure, message, mayBeBilled }: EngineError): Meaning {
   const content = failure === 'refused' && CONTENTS.find(([words]) => words.test(message))?.[1];
   // Whoever asks for the same again is refused again, and may pay again.
   if (content) return mayBeBilled ? [content.join('')] : content;
-  return MEANINGS[failure] ?? [shortened(message), STEPS[failure]];
+  const [, said] = SAID.exec(message) ?? [];
+  // It can be the account as well, or the address from which it is asked.
+  if (failure === 'key' && said) return [shortened(`服务商拒绝了请求：${said}`), '请检查 API Key 和服务商账号后重试。'];
+  const [reason, advice = STEPS[failure]] = MEANINGS[failure] ?? [message];
+  return [shortened(reason + (said && reason !== message ? `服务商说：${said}` : '')), advice];
 }
 
 /** Why a picture has not come and what to do, in one line, for a message that goes by. */

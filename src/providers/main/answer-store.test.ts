@@ -1,5 +1,5 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { removeFolder } from '../../../dev/remove-folder.js';
 import { hangUp, late, refuse, webPage } from '../../../dev/services/index.js';
 import { userDataPath } from '../../desktop/main/files';
@@ -100,6 +100,21 @@ test('the answer to an earlier request is not taken for that of one which has br
   services.next(hangUp);
   await call('客厅');
   expect(await readDelivery('客厅')).toBeNull();
+});
+
+test('an answer for which the disk had no room is kept later, whoever has read it by then', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const timer = vi.spyOn(globalThis, 'setTimeout');
+  onTestFinished(() => [warn, timer].forEach((spy) => void spy.mockRestore()));
+  writeFileSync(folder, 'in the way');
+  const large = { ...body, size: '4000x4000', response_format: 'b64_json' };
+  await callService({ engine: 'openai', url, body: large, limit: 120_000, delivery: '客厅' });
+  rmSync(folder);
+  const [tryAgain] = timer.mock.calls.find(([, milliseconds]) => milliseconds === 10_000) ?? [];
+  tryAgain?.();
+  await expect.poll(ids).toEqual(['客厅 false']);
+  const { body: kept } = (await readDelivery('客厅')) ?? {};
+  expect(String(kept)).toMatch(/^\{.*"b64_json":"iVBOR.*\}$/);
 });
 
 test('what is damaged or half written is no delivery; what cannot be written still arrives', async () => {

@@ -199,7 +199,11 @@ async function keep(id: DeliveryId, answer: Answer, path = pathOf(id)): Promise<
     await write(path, content);
   } catch (failure) {
     console.warn('[deliveries] an answer is not kept', failureText(failure));
-    unkept.set(path, content);
+    // Whoever reads a large answer takes its memory away.
+    unkept.set(
+      path,
+      content.map((part) => Buffer.from(part)),
+    );
     keepLater();
   }
   return answer;

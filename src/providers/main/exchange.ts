@@ -21,6 +21,8 @@ const BYTE_ORDER_MARK = Buffer.from('\ufeff');
 /** One request to a server, whose answer is held as a whole. */
 export interface Exchange extends Question {
   admit: Admission;
+  /** Told, as soon as the server answers, for how many milliseconds it had the whole request. */
+  heard?(worked: number): void;
 }
 
 export interface Answer {
@@ -43,6 +45,7 @@ export async function exchange(request: Exchange): Promise<Answer> {
   };
   try {
     const { status, type, blocks, worked } = await askServer({ ...request, admit }, async ({ parts, ...head }) => {
+      request.heard?.(head.worked);
       return { ...head, blocks: await blocksOf(parts, request.limit) };
     });
     return { status, type: withoutKeys(type), body: withoutMark(await cleanAnswer(...blocks)), worked };

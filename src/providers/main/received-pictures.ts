@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { crc32 } from 'node:zlib';
 import { type ImageFormat, imageSizeFromHeader } from '../../contract/image-header';
 import { imageTypeOf } from '../../contract/image-type';
 import { RECEIVED, type ReceivedPicture } from '../../contract/services';
@@ -35,14 +36,26 @@ export function holdReceived(picture: Buffer, address = `${RECEIVED}/${randomUUI
   return { address, size: sizeOf(picture) };
 }
 
-/** Whether a picture has its end; true for the formats that do not tell. */
+/** Whether a picture has come whole; true for the formats that do not tell. */
 export function endsWhole(picture: Buffer): boolean {
   return !FORMATS.has(imageTypeOf(picture)) || sizeOf(picture) !== null;
 }
 
 function sizeOf(picture: Buffer): ReceivedPicture['size'] {
   const format = FORMATS.get(imageTypeOf(picture));
-  return format ? imageSizeFromHeader(picture, format) : null;
+  if (!format || (format === 'png' && isDamaged(picture))) return null;
+  return imageSizeFromHeader(picture, format);
+}
+
+/** Whether the pixels of a PNG have other sums than it says: on the canvas, what comes behind such a place is black. */
+function isDamaged(png: Buffer): boolean {
+  for (let at = 8, end = 0; at + 12 <= png.length; at = end + 4) {
+    end = at + 8 + png.readUInt32BE(at);
+    if (end + 4 > png.length) return true;
+    const isPixels = png.toString('latin1', at + 4, at + 8) === 'IDAT';
+    if (isPixels && crc32(png.subarray(at + 4, end)) !== png.readUInt32BE(end)) return true;
+  }
+  return false;
 }
 
 /** The picture that the page means by an address. */

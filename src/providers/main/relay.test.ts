@@ -377,6 +377,25 @@ test('a redirect within the service is followed with the same request; one to a 
   expect(services.requests[1]?.body).toEqual(body);
 });
 
+test('a server that leads elsewhere after some work has the order already', async () => {
+  const clock = vi.spyOn(performance, 'now');
+  const led = (status: number): Trouble => {
+    return async (exchange) => {
+      clock.mockReturnValue(performance.now() + 4000);
+      await redirect('/login', status)(exchange);
+    };
+  };
+  for (const status of [307, 303]) {
+    clock.mockReturnValue(0);
+    services.requests.length = 0;
+    services.next(led(status));
+    services.next(refuse(404), /login/);
+    const answer = await call();
+    expect(answer).toMatchObject(status === 303 ? { reply: { worked: 4000 } } : { ok: false, failure: 'broken' });
+    expect(services.requests.filter(({ method }) => method === 'POST')).toHaveLength(1);
+  }
+});
+
 test.each(['api.openai.com/v1/models', 'file:///etc/passwd', 'https://'])('%s is no address', async (url) => {
   expect(await call({ url, apiKey: 'typed-key-1' })).toEqual({ ok: false, msg: expect.stringContaining('地址格式') });
 });
@@ -397,7 +416,7 @@ test('a picture is fetched without a key, and once more when the connection brea
   expect(services.requests.map(({ key }) => key)).toEqual([KEY, '', '']);
 });
 
-test('half a picture whose connection ends without a word is fetched once more, and the whole one is kept', async () => {
+test('half a picture whose connection ends without a word, or a damaged one, is fetched once more, and the whole one is kept', async () => {
   const answer = await call({ body: { model: 'flux-pro' }, delivery: 'half' });
   const [{ url }] = JSON.parse(answer.ok ? answer.reply.text : '').data;
   const half: Trouble = async ({ answer: make, response }) => {
@@ -410,11 +429,19 @@ test('half a picture whose connection ends without a word is fetched once more, 
   expect(await fetchPicture({ url, limit: LIMIT, delivery: 'half' })).toMatchObject({ picture: { size: null } });
   expect(String((await readDelivery('half'))?.body)).toContain(url);
 
-  services.next(half, /pictures/);
+  const damaged: Trouble = async ({ answer: make, ...exchange }) => {
+    const picture = await make();
+    const middle = picture.body.length >> 1;
+    picture.body = Buffer.from(picture.body).fill(0, middle, middle + 9);
+    await send({ ...exchange, answer: async () => picture });
+  };
+  services.next(damaged, /pictures/);
+  services.requests.length = 0;
   expect(await fetchPicture({ url, limit: LIMIT, delivery: 'half' })).toMatchObject({
     ok: true,
     picture: { size: { w: 1024, h: 1024 } },
   });
+  expect(services.requests).toHaveLength(2);
   expect((await readDelivery('half'))?.body.length).toBeGreaterThan(1000);
 });
 

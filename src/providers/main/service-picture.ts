@@ -45,6 +45,8 @@ export async function download(request: Omit<Exchange, 'admit'> & Partial<Exchan
     const wait = PAUSES[attempt];
     try {
       const answer = await exchange({ admit: admitPicture, ...request });
+      // A broken server says nothing of the picture, which can still be had on another day.
+      if (answer.status >= 500) throw new NoAnswer('broken', `生成图片下载失败：HTTP ${answer.status}`);
       const { length } = answer.body;
       // What comes twice in the same length lies there so, at least for now.
       const isCutOff = !endsWhole(answer.body) && length !== before;
@@ -59,5 +61,5 @@ export async function download(request: Omit<Exchange, 'admit'> & Partial<Exchan
 }
 
 function isPassing(status: number): boolean {
-  return status >= 500 || [404, 408, 425, 429].includes(status);
+  return [404, 408, 425, 429].includes(status);
 }

@@ -1,4 +1,4 @@
-import { asDataURL, drawn, fittedSize } from '../../shell/workers/off-screen';
+import { asDataURL, emptyCanvas, fittedSize } from '../../shell/workers/off-screen';
 import { decodePicture, liesUpright } from './image-size';
 import { normalizeImageDataURL } from './image-text';
 
@@ -22,8 +22,14 @@ export async function shrunk({ url: text, maxSide, type, isRedrawn }: Shrinking)
     const isReadable = liesUpright(url) && !/^data:image\/avif/.test(url);
     const isFit = Math.max(picture.width, picture.height) <= maxSide && isReadable;
     if (isFit && !isRedrawn) return null;
-    const canvas = drawn(picture, fittedSize(picture, maxSide));
+    const { canvas, context } = emptyCanvas(fittedSize(picture, maxSide));
     const format = type === 'image/png' ? { type } : { type: 'image/jpeg', quality: 0.92 };
+    if (format.type === 'image/jpeg') {
+      // What is transparent would be black: a dark chair could not be told from it.
+      context.fillStyle = '#ffffff';
+      context.fillRect(0, 0, canvas.width, canvas.height);
+    }
+    context.drawImage(picture, 0, 0, canvas.width, canvas.height);
     return await asDataURL(await canvas.convertToBlob(format));
   } finally {
     picture.close();

@@ -34,3 +34,13 @@ test('a picture is sent small and upright; one that is both already goes as it i
   expect(await uprightDataURL(large)).toBe(large);
   expect(await readImageSize(await uprightDataURL(await photograph(3000, 2000, TURNED)))).toEqual({ w: 2000, h: 3000 });
 });
+
+test('what is transparent is sent on white where the copy knows no transparency', async () => {
+  const { canvas, context } = emptyCanvas({ width: 600, height: 400 });
+  context.fillRect(0, 0, 300, 400);
+  const sent = await shrinkDataUrlForUpload(await asDataURL(await canvas.convertToBlob()), 300);
+  const { context: copy } = emptyCanvas({ width: 300, height: 200 });
+  copy.drawImage(await createImageBitmap(await (await fetch(sent)).blob()), 0, 0);
+  const at = (x: number) => copy.getImageData(x, 100, 1, 1).data[0];
+  expect([sent.slice(0, 15), at(50), at(250)]).toEqual(['data:image/jpeg', 0, 255]);
+});

@@ -61,7 +61,12 @@ export function renderLightPrompt(
     { title: '自然采光', priority: 70, value: daylight(config) },
     { title: '人工灯光', priority: 110, value: isFree ? newLamps(config) : lamps(config) + STEADY },
     isFree ? newExterior(config) : exterior(config),
-    { title: '补充要求', priority: 120, value: note },
+    // The rules for lamps would forbid what it asks for.
+    {
+      title: '补充要求',
+      priority: 120,
+      value: note.trim() && `${note.trim().replace(/[。；]+$/, '')}（优先于其他光影要求）`,
+    },
   ];
   return composePromptSections(engine, model, 'light', sections);
 }

@@ -49,14 +49,10 @@ export function roomPicture({ structureLocked, isAmongOthers }: PromptRecipe): s
   return structureLocked || isAmongOthers ? '图1' : '参考图';
 }
 
-/** Behind a rule that nothing of the room is changed: people whom the scene asks for are added, and what the user asks for. */
-export function exceptions({ blocks, styleReferenceFirst, isRefined, constraint }: PromptRecipe): string {
+/** Behind a rule that nothing of the room is changed: people whom the scene asks for are added. */
+export function exceptions({ blocks, styleReferenceFirst }: PromptRecipe): string {
   const people = blocks.find(({ key, on }) => key === 'people' && on)?.value ?? '无';
-  const named = [
-    !styleReferenceFirst && people !== '无' && '上述人物',
-    isRefined && constraint?.trim() && '补充要求写明的修改',
-  ].filter(Boolean);
-  return named.length ? `（${named.join('和')}除外）` : '';
+  return !styleReferenceFirst && people !== '无' ? '（场景中的人物除外）' : '';
 }
 
 export function structureLockLevel(strength = 0.7, structureLocked = false): LockLevel {

@@ -55,8 +55,9 @@ async function listModels(label: string, call: ServiceCall): Promise<string[]> {
   const isAnswered = status >= 200 && status < 300;
   if (!isAnswered || isWebPage(text)) {
     const detail = errorDetail(reply).slice(0, 240);
-    const failure = isAnswered ? 'address' : refusalOf(status, detail);
-    throw new EngineError(failure, `${label} 模型目录返回 ${status}${detail && `：${detail}`}`);
+    const message = `${label} 模型目录返回 ${status}${detail && `：${detail}`}`;
+    if (isAnswered) throw new EngineError('address', `${message}，请检查接口地址`);
+    throw new EngineError(refusalOf(status, detail), message);
   }
   const models = idsIn(parseJSON(text));
   if (models.length === 0) {

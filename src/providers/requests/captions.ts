@@ -12,8 +12,9 @@ export const STRUCTURE_OF_CONCEPT =
   '图1：空间参考。只参考它的户型布局、房间位置与比例关系，允许重新组织墙体开口、层高与家具布置，不必逐一对齐。';
 export const STRUCTURE_BESIDE_STYLE = '图1：结构参考。严格保持它的墙体、门窗、家具布局与相机角度。';
 export const PLAN_BESIDE_STYLE = '图1：结构参考。严格保持它的墙体、门窗与家具布局。';
-export const PLAN_BESIDE_MARKS = '图1：平面原图。没有标记的部分，户型与家具布局和它逐项一致。';
-export const STRUCTURE_BESIDE_MARKS = '图1：当前机位的原图。没有标记的部分与它逐项一致，相机角度不变。';
+export const PLAN_BESIDE_MARKS = '图1：平面原图。除文字另有要求外，没有标记的部分，户型与家具布局和它逐项一致。';
+export const STRUCTURE_BESIDE_MARKS =
+  '图1：当前机位的原图。除文字另有要求外，没有标记的部分与它逐项一致，相机角度不变。';
 export const EXTERIOR =
   '这张图只作为窗外外景参考。严格按参考图替换窗洞外部可见的景物、天气、天空和远景，不得改变室内结构、家具、材质、室内灯光或相机角度。';
 export const PRODUCT =

@@ -33,7 +33,13 @@ test.each([
 test.each([
   ['a refusal', { status: 401, text: '{"error":{"message":"bad key"}}' }, '自定义（OpenAI 兼容） 返回 401：bad key', 2],
   ['a refusal that is called an answer', { text: '{"error":"no credit"}' }, '返回错误：no credit', 2],
-  ['a question that has failed at its end', { text: '{"error":{"message":"oops"}}' }, '返回错误：oops', 1],
+  ['a question that is refused at once', { text: '{"error":{"message":"oops"}}' }, '返回错误：oops', 2],
+  [
+    'a question that has failed at its end',
+    { status: 404, text: '{"error":{"message":"unexpected end of JSON input"}}', worked: 10_000 },
+    '返回 404：unexpected end of JSON input',
+    1,
+  ],
   [
     'a model that is not there',
     { status: 404, text: '{"error":{"message":"The model does not exist"}}' },

@@ -1,7 +1,7 @@
 import { asRecord, isRecord } from '../../contract/plain';
 import type { ServiceReply } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
-import { bodyOf, callService, isNetFailure, isRefusal, isWebPage } from '../calls';
+import { bodyOf, callService, isNetFailure, isRefusal, isWebPage, saidIn } from '../calls';
 import { EngineError } from '../engine-error';
 import { untilCancelled } from './cancelling';
 import { firstChoice, messageOf } from './find-picture';
@@ -74,7 +74,9 @@ export function wordsIn(reply: ServiceReply, label: string): string {
   const isAnswered = status >= 200 && status < 300;
   const words = isAnswered && wordsOf(body);
   if (words) return words;
-  if (!isAnswered || isWebPage(text) || isRefusal(body)) throw refusalIn(reply, `${label} `, '对话接口不存在（404）');
+  if (!isAnswered || isWebPage(text) || isRefusal(body) || saidIn(body)) {
+    throw refusalIn(reply, `${label} `, '对话接口不存在（404）');
+  }
   const reason = firstChoice(body).finish_reason;
   if (reason === 'length') throw new NoWordsLeft('service', '模型输出被截断，请减少图片数量或缩短提示词后重试', true);
   throw new EngineError('service', `模型没有返回文字内容${reason ? `（finish_reason=${reason}）` : ''}`, true);

@@ -289,6 +289,17 @@ const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: s
     true,
   ],
   ['an error that is called an answer', { text: saying('oops') }, 4, 'service', true],
+  [
+    'a picture that the relay cannot read',
+    { status: 500, text: saying('unexpected end of JSON input') },
+    10,
+    'service',
+    true,
+  ],
+  ['a picture that the relay cannot find', { status: 404, text: saying('模型返回的图片不存在') }, 10, 'service', true],
+  ['an unknown path after some work', { status: 404 }, 10, 'service', true],
+  ['a page after some work', { type: 'text/html', text: '<!doctype html>' }, 10, 'service', true],
+  ['a refused key after some work', { status: 401 }, 10, 'service', true],
   ['words in place of a picture', WORDS, 4, 'no-picture', true],
   ['an empty answer', made(), 4, 'no-picture', true],
   ['an answer that was cut off', { text: '{"data":[{"b64_json":"' }, 4, 'cut-short', true],
@@ -298,6 +309,7 @@ const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: s
   ['content that is refused', { status: 400, text: saying('rejected by our safety system') }, 1, 'refused', false],
   ['a refused key', { status: 401 }, 0, 'key', false],
   ['an empty account', { status: 402 }, 0, 'credit', false],
+  ['an early refusal that is called an answer', { text: '{"code":500,"message":"未扣费"}' }, 0, 'service', false],
   ['a refusal in mere words', { text: '{"code":1001,"msg":"余额不足","data":null}' }, 0, 'credit', false],
   ['too many requests', { status: 429 }, 10, 'busy', false],
   ['a busy service that calls it an answer', { text: saying('上游负载已饱和') }, 0, 'busy', false],
@@ -431,6 +443,23 @@ test.each<[string, Partial<ServiceReply>]>([
   expect(calls).toHaveLength(1);
 });
 
+test.each<[Partial<ServiceReply>, string]>([
+  [{ text: '{"code":500,"message":"上游超时，未扣费","data":null}' }, '返回错误：上游超时，未扣费'],
+  [{ text: '{"detail":[{"msg":"too dark"}]}' }, '返回错误：too dark'],
+  [{ text: '{"errors":[{"message":"too dark"}]}' }, '返回错误：too dark'],
+  [{ text: '{"error_msg":"too dark"}' }, '返回错误：too dark'],
+  [{ text: '{"data":[{"error":"too dark"}]}' }, '返回错误：too dark'],
+  [{ text: '{"choices":[{"error":{"message":"too dark"}}]}' }, '返回错误：too dark'],
+  [{ text: '{"msg":"success","data":[]}' }, '模型未返回图片'],
+  [WORDS, '只返回了文字，没有返回图片：我不能画图'],
+  [made({ url: '/files/x.png' }), '图片地址不完整，无法下载：/files/x.png'],
+  [{ status: 413, text: '<html><head><title>413 Too Large</title>' }, '不是接口数据（413 Too Large）'],
+])('%j: what the service says is told', async (answer, message) => {
+  answers = [answer];
+  await expect(edit()).rejects.toThrow(message);
+  expect(calls).toHaveLength(1);
+});
+
 test('a picture that lies with the service is fetched, and never made again', async () => {
   // Its size is not known before it is decoded.
   const picture = { address: CLEAR, size: null };
@@ -469,19 +498,25 @@ test('RunningHub names the picture that its job has made', async () => {
   await draw({ aspect: '9:16' });
   expect(document.getElementById('toasts')?.textContent).toBe('');
   await expect(draw(MASKED)).rejects.toThrow('RunningHub 当前生图通道不支持遮罩重绘');
-  const reasons: Array<[about: JobFailure, failure: string, message?: string]> = [
-    [{ status: 429 }, 'busy'],
-    [{ failure: 'unreachable' }, 'unreachable'],
+  const reasons: Array<[about: JobFailure, mayBeBilled: boolean, failure: string, message?: string]> = [
+    // Its pictures have not arrived there.
+    [{ failure: 'broken' }, false, 'broken'],
+    [{ failure: 'unreachable', worked: 0 }, false, 'unreachable'],
+    [{ failure: 'broken', worked: 0 }, true, 'broken'],
+    [{ status: 429, worked: 10_000 }, false, 'busy'],
+    [{ status: 503, worked: 10 }, false, 'busy'],
+    [{ status: 503, worked: 10_000 }, true, 'busy'],
+    [{ status: 522, worked: 10 }, true, 'service'],
+    [{ status: 400, worked: 10_000 }, true, 'service', 'task queue timeout'],
     // The key is sound, and not for jobs: the message says which one is.
-    [{ status: 401 }, 'settings'],
-    [{ status: 429, billed: '没有收到回答' }, 'busy'],
-    [{ failure: 'time-out', billed: '等待超过 10 分钟' }, 'time-out'],
+    [{ status: 401, worked: 10 }, false, 'settings'],
     // It has failed at its end.
-    [{}, 'service', '模型繁忙'],
+    [{ worked: Number.POSITIVE_INFINITY }, true, 'service', '模型繁忙'],
   ];
-  for (const [about, failure, message = '任务 429'] of reasons) {
+  for (const [about, mayBeBilled, failure, message = '任务 429'] of reasons) {
     desktop.answers['runninghub:generate'] = () => Promise.reject(Object.assign(new Error(message), { about }));
-    await expect(draw({})).rejects.toMatchObject({ failure, mayBeBilled: !!about.billed, message });
+    const told = expect.stringMatching(mayBeBilled ? `^${message}。.*可能已计费` : `^${message}$`);
+    await expect(draw({})).rejects.toMatchObject({ failure, mayBeBilled, message: told });
   }
 });
 

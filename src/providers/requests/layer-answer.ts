@@ -1,8 +1,10 @@
 import type { ImageSize } from '../../contract/image-header';
 import { asRecord, isRecord, parseJSON } from '../../contract/plain';
 import type { ReceivedPicture, ServiceReply } from '../../contract/services';
+import { saidIn } from '../calls';
 import { EngineError } from '../engine-error';
 import { type PaidWaiting, pictureAt } from './picture-in-reply';
+import { refusalIn } from './refusal';
 
 export interface Layer {
   /** The address of its picture, like that of any made picture. */
@@ -27,10 +29,12 @@ export interface FoundLayers {
  * The layers in a service's answer, also in one that was delivered earlier: under the same `delivery` id, those that were
  * fetched then come from the disk. Fails with an `EngineError` when there are none, or none can be had now.
  */
-export async function layersIn({ text, pictures }: ServiceReply, waiting: PaidWaiting = {}): Promise<FoundLayers> {
+export async function layersIn(reply: ServiceReply, waiting: PaidWaiting = {}): Promise<FoundLayers> {
+  const { text, pictures } = reply;
   const answer = parseJSON(text);
   const items: unknown[] = isRecord(answer) && Array.isArray(answer.data) ? answer.data : [];
   if (items.length < 2) {
+    if (saidIn(answer)) throw refusalIn(reply, '图层分离');
     throw new EngineError('no-picture', `图层分离接口没有返回背景和元素层：${text.slice(0, 240)}`, true);
   }
   const failures: EngineError[] = [];

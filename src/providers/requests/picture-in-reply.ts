@@ -2,12 +2,15 @@ import type { DeliveryId, ReceivedPicture, ServiceReply } from '../../contract/s
 import { request } from '../../desktop/seam';
 import { absolute } from '../../shell/workers/job-worker';
 import { aside } from '../aside/provider-worker';
-import { bodyOf, isRefusal } from '../calls';
+import { bodyOf, isRefusal, saidIn } from '../calls';
 import { EngineError, type EngineFailure } from '../engine-error';
 import { messageOf, parseImagesResponse, strayPicture } from './find-picture';
 import { refusalIn } from './refusal';
 
 const DOWNLOAD_LIMIT = 60_000;
+
+/** So many letters are told of what a model has said in place of a picture. */
+const LONGEST_WORDS = 180;
 
 /** For what takes long, and is paid for. */
 export interface PaidWaiting {
@@ -34,9 +37,11 @@ export async function pictureIn(
   if (isRefusal(body)) throw refusalIn(reply, `${label} `);
   const stray = strayPicture(body);
   if (stray) return pictureAt(stray, pictures, waiting);
-  const words = messageOf(body).content;
-  const isInWords = typeof words === 'string' && words.length > 10;
-  throw missing('no-picture', isInWords ? '该通道只返回了文字，没有返回图片' : '模型未返回图片（可能内容被审核拦截）');
+  if (saidIn(body)) throw refusalIn(reply, `${label} `);
+  const { content, refusal } = messageOf(body);
+  const words = typeof content === 'string' && content.length > 10 ? content : refusal;
+  if (!words) throw missing('no-picture', '模型未返回图片（可能内容被审核拦截）');
+  throw missing('no-picture', `该通道只返回了文字，没有返回图片：${String(words).slice(0, LONGEST_WORDS)}`);
 }
 
 /**
@@ -50,6 +55,9 @@ export async function pictureAt(
 ): Promise<ReceivedPicture> {
   const here = pictures.find((picture) => picture.address === address);
   if (here) return measured(here);
+  if (/^[\w./-]+\.(png|jpe?g|webp)(\?|$)/i.test(address)) {
+    throw missing('no-picture', `服务给出的图片地址不完整，无法下载：${address.slice(0, LONGEST_WORDS)}`);
+  }
   if (!/^https?:\/\//i.test(address)) throw unreadable(address);
   const wanted = { url: address, limit: DOWNLOAD_LIMIT, delivery, isOneOfMany };
   const answer = await request('service:picture', wanted, { signal });

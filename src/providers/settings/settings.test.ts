@@ -122,7 +122,7 @@ test.each([
     [LIST, { text: '{"choices":[{"finish_reason":"length"}]}' }],
     '✓ 接口、密钥和当前模型可用 · 模型目录 2 个',
   ],
-  ['openai', [LIST, { text: '{"message":"no"}' }], '× 模型没有返回文字内容'],
+  ['openai', [LIST, { text: '{"message":"no"}' }], '× OpenAI（GPT 视觉识别） 返回错误：no'],
   ['openai', [{ text: '{"data":["gpt-4o"]}' }], '× 当前模型不在最近同步的模型目录中，请同步模型或检查模型名称'],
   ['openai', [{ status: 401, text: 'no' }], '× OpenAI（GPT 视觉识别） 模型目录返回 401：no'],
   ['custom', [{ text: '{"data":["a","b","c","d"]}' }], '✓ 接口和密钥可用，读到 4 个模型：a、b、c 等'],

@@ -24,7 +24,7 @@ export async function isPasswordOf(record: PasswordRecord, password: string): Pr
  * The salt goes in as the text that is stored, not as the bytes which that text spells: stored accounts
  * depend on it. The work is done beside the main thread, which serves the window's pictures meanwhile.
  */
-export function hash(password: string, salt: string): Promise<string> {
+function hash(password: string, salt: string): Promise<string> {
   return new Promise((resolve, reject) => {
     scrypt(password, salt, HASH_BYTES, COST, (failure, key) => {
       if (failure) reject(failure);

@@ -1,4 +1,4 @@
-import { failureText, parseJSON } from '../../contract/plain';
+import { asRecord, failureText, parseJSON } from '../../contract/plain';
 import { patientlySync } from '../../desktop/main/disk-troubles';
 import { readTextNow, userDataPath, writeWhole } from '../../desktop/main/files';
 import { replaceWhole } from '../../desktop/main/whole-files';
@@ -27,6 +27,11 @@ export function startRuntimeHealth(forcedSafeMode: boolean): void {
   run.safeRenderMode = mode.safeRenderMode;
   record = startRecord(previous, run, mode.reason);
   writeNow();
+}
+
+/** Whether the run before this one has ended in the middle of something. */
+export function lastRunFailed(): boolean {
+  return Number(asRecord(record).uncleanStarts) > 0;
 }
 
 /** Counts a GPU process that failed; the end of any other process is ignored. */

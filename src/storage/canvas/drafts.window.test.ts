@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { changeFields } from '../../canvas/editing/history/fields';
 import { keepDraft } from '../../canvas/editing/writing/drafts';
@@ -30,11 +30,27 @@ beforeEach(async () => {
   await openOnCanvas(villa);
 });
 
+afterEach(() => {
+  disk.before = () => {};
+});
+
 const book = () => nodeById('book') as NoteNode;
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const isAsked = (title: string) =>
   vi.waitFor(() => expect(page.getByRole('dialog', { name: title }).query()).not.toBeNull());
 const kept = ({ path }: ProjectRecord) => request('draft:read', { projectPath: path, nodeId: 'book' });
+
+const isKept = (text: string) =>
+  vi.waitFor(async () => expect((await kept(villa))?.includes(text)).toBe(true), { timeout: 5000 });
+/** Such requests do not get through for now. */
+const holdUp = (requests: RegExp) => {
+  disk.before = (name) => requests.test(name) && Promise.reject(new Error('网络磁盘没有回应'));
+};
+const comeBack = async () => {
+  closeCanvas();
+  disk.before = () => {};
+  await openOnCanvas(villa);
+};
 
 /** An editor of pages, as it could stand in any feature. */
 function editBook() {
@@ -135,4 +151,72 @@ test('closing asks when there is something to lose, and what is dropped does not
   next.leave();
   await press('保存');
   expect([next.isOpen, book().vdText]).toEqual([false, '封面\n第二页']);
+});
+
+type Editor = ReturnType<typeof editBook>;
+
+test.each<[what: string, steps: (first: Editor) => Promise<Editor>, pages: string[]]>([
+  [
+    'a crash before what was saved is on the disk, while more is being written',
+    async (first) => {
+      holdUp(/^canvas:save/);
+      first.save();
+      editBook().write('三');
+      await isKept('三');
+      await comeBack();
+      return editBook();
+    },
+    ['封面', '一', '二', '三'],
+  ],
+  [
+    'a project that is left while its disk takes no save, and saved when it is back',
+    async (first) => {
+      holdUp(/^canvas:save/);
+      first.save();
+      await isKept('二');
+      await comeBack();
+      await saveCanvasNow({ full: true });
+      return editBook();
+    },
+    ['封面', '一', '二'],
+  ],
+  [
+    'a crash, and a disk that does not answer as the editor is opened again',
+    async () => {
+      await isKept('二');
+      await comeBack();
+      holdUp(/^draft:read/);
+      const editor = editBook();
+      editor.write('三');
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      disk.before = () => {};
+      return editor;
+    },
+    ['封面', '一', '二', '三'],
+  ],
+])('all that was written outlasts %s', async (_, steps, pages) => {
+  const first = editBook();
+  first.write('一');
+  first.write('二');
+  const editor = await steps(first);
+  await vi.waitFor(() => expect(page.getByRole('dialog', { name: '继续上次的编辑？' }).query()).not.toBeNull(), 5000);
+  await press('继续编辑');
+  await vi.waitFor(() => expect(editor.pages.toSorted()).toEqual(pages.toSorted()));
+});
+
+test('an editor that is opened again at once has what was saved, and offers nothing older', async () => {
+  const first = editBook();
+  first.write('一');
+  await isKept('一');
+  first.pages = ['封面', '二'];
+  first.save();
+  await new Promise(requestAnimationFrame);
+  const editor = editBook();
+  // Whatever is asked is asked before this is written.
+  editor.write('三');
+  await isKept('三');
+  expect([editor.pages, document.querySelector('[role=dialog][aria-label="继续上次的编辑？"]')]).toEqual([
+    ['封面', '二', '三'],
+    null,
+  ]);
 });

@@ -96,6 +96,24 @@ test('a change made while a save runs stays unsaved until the next one has carri
   expect(toasts()).toEqual(['已保存']);
 });
 
+test('a save that ends when another project is open leaves that one’s deletions to its own saves', async () => {
+  const villa = projectOf('别墅');
+  desktop.disk.set(villa.path, canvasOf([card('c'), card('d')]));
+  const writing = gate();
+  desktop.before = (name, path) => (name === 'canvas:saveDiff' && path === project.path ? writing.wait : undefined);
+  move('a', 1);
+  const late = saveCanvasNow();
+  await vi.waitFor(() => expect(saves()).toHaveLength(1));
+  await openOnCanvas(villa);
+  writing.open();
+  await late;
+  removeCard('d');
+  afterMutation();
+  expect(await saveCanvasNow()).toBe(true);
+  expect(desktop.disk.get(villa.path)?.nodes.map(({ id }) => id)).toEqual(['c']);
+  expect(stored()).toEqual(['a:1', 'b:0']);
+});
+
 test('a save asked for while another writes everything is told as saved, not as needless', async () => {
   move('a', 1);
   const running = saveCanvasNow();

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Requests } from '../../contract/requests';
@@ -58,6 +58,9 @@ test('a draft of an earlier version is there as long as it is needed', async () 
   writeFileSync(join(drafts, `${name}.json`), '封面');
   expect(await ask('draft:read', draft)).toEqual({ answer: '封面' });
   expect(await ask('draft:read', draft)).toEqual({ answer: '封面' });
+  renameSync(draft.projectPath, join(folder, '拔出'));
+  expect(await ask('draft:read', draft)).toMatchObject({ failure: expect.anything() });
+  renameSync(join(folder, '拔出'), draft.projectPath);
   await ask('draft:write', { ...draft, text: null });
   expect(await ask('draft:read', draft)).toEqual({ answer: null });
 });

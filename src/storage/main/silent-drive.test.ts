@@ -1,9 +1,12 @@
 import { execFileSync } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
 import { closeSync, mkdirSync, openSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, relative, sep } from 'node:path';
 import { Worker } from 'node:worker_threads';
+import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { driveOf } from '../../desktop/main/drives';
+import * as durableFiles from '../../desktop/main/durable-files';
 import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
 import { canvasOf, card, change } from './canvas/test-canvas';
 import { copyImageFile } from './images/new-images';
@@ -12,6 +15,7 @@ import { rememberFolders } from './projects/known-folders';
 import { newUserData, pageRequests } from './test-user-data';
 
 vi.mock('../../desktop/main/drives', { spy: true });
+vi.mock('../../desktop/main/durable-files', { spy: true });
 
 const PHOTOGRAPH =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
@@ -23,6 +27,8 @@ beforeEach(() => {
   const userData = newUserData();
   folder = userData.folder;
   ask = pageRequests(registerStorageRequests);
+  // Each folder in here is a drive of its own.
+  vi.mocked(driveOf).mockImplementation((path) => relative(folder, path).split(sep)[0] ?? '');
   return userData.remove;
 });
 
@@ -99,7 +105,6 @@ test.runIf(process.platform !== 'win32')(
     const photographs = [1, 2, 3, 4, 5, 6].map((place) => join(camera, `${place}.png`));
     for (const path of photographs) writeFileSync(path, '');
     const answer = silence(camera);
-    vi.mocked(driveOf).mockImplementation((path) => (path.startsWith(camera) ? camera : path));
     const coming = photographs.map((path) => copyImageFile(home, path).catch(() => null));
     await new Promise((resolve) => setTimeout(resolve, 300));
 
@@ -109,3 +114,23 @@ test.runIf(process.platform !== 'win32')(
     clearInterval(answering);
   },
 );
+
+test('photographs for a project on a drive that goes silent keep no others waiting', async () => {
+  const [villa = '', home = ''] = await Promise.all(['villa', 'home'].map(newProject));
+  const photograph = join(folder, 'desk', 'photograph.png');
+  mkdirSync(join(folder, 'desk'));
+  writeFileSync(
+    photograph,
+    await sharp(randomBytes(400 * 400 * 3), { raw: { width: 400, height: 400, channels: 3 } })
+      .png()
+      .toBuffer(),
+  );
+  const { makeFolder } = await vi.importActual<typeof import('../../desktop/main/durable-files')>(
+    '../../desktop/main/durable-files',
+  );
+  vi.mocked(durableFiles.makeFolder).mockImplementation((path) =>
+    path.startsWith(villa) ? new Promise(() => {}) : makeFolder(path),
+  );
+  void copyImageFile(villa, photograph);
+  expect(await copyImageFile(home, photograph)).toMatchObject({ ok: true, w: 400 });
+});

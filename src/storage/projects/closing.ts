@@ -24,8 +24,9 @@ export function leaveProjects(): Promise<boolean> {
   return afterOtherSwitches(async () => {
     if (!(await letGoOfProject('当前项目保存失败，已取消切换'))) return false;
     forgetAllProjectStates();
-    changeTabs({ projectTabs: [], currentProject: null });
+    // Whoever hears of that sees that it is not the last project that is closed.
     closeCanvas();
+    changeTabs({ projectTabs: [], currentProject: null });
     closeWelcome();
     return true;
   });

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { nodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
@@ -236,6 +236,19 @@ test('an account finds its tabs again, also when the page has lost them in a cra
   await signIn({});
   await enterApp();
   expect([strip(), shown(), dialog() !== null]).toEqual(['', [], true]);
+});
+
+test('whoever hears that a project has closed knows whether the user has closed the last one, or only signs out', async () => {
+  const left: number[] = [];
+  const note = () => left.push(tabList().projectTabs.length);
+  addEventListener('project-closed', note);
+  onTestFinished(() => removeEventListener('project-closed', note));
+  await openProject(first);
+  await leaveApp();
+  await signIn({});
+  await openProject(first);
+  await closeProjectTab(first.id);
+  expect(left).toEqual([1, 0]);
 });
 
 test('a copy of the open project is another canvas; a moved one keeps its own, unsaved changes included', async () => {

@@ -1,7 +1,9 @@
 import { changeFields } from '../../canvas/editing/history/fields';
+import { typeFields } from '../../canvas/editing/history/typing';
 import { addTextResultNode } from '../../canvas/kinds/note/add-note';
+import { changedContent } from '../../canvas/kinds/note/note-changes';
 import { resultKey } from '../../canvas/kinds/note/note-kind';
-import { isNote } from '../../canvas/kinds/note/note-node';
+import { isNote, type NoteNode } from '../../canvas/kinds/note/note-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { type AnswerNode, isAnswerNode } from './answer-node';
@@ -23,19 +25,29 @@ const NOTE_LABELS: Record<AnsweringTool, string> = { reverse: '反推提示词',
 export function answerAt({ tool, nodeId }: AnswerPlace): string {
   const node = nodeById(nodeId);
   if (isAnswerNode(node)) return node.vdToolResult;
+  return noteAt(tool, nodeId)?.vdText ?? '';
+}
+
+function noteAt(tool: AnsweringTool, nodeId: string): NoteNode | undefined {
   const key = resultKey(tool, nodeId);
-  return (
-    canvasNodes()
-      .filter(isNote)
-      .find((note) => note.vdResultKey === key)?.vdText ?? ''
-  );
+  return canvasNodes()
+    .filter(isNote)
+    .find((note) => note.vdResultKey === key);
+}
+
+/** Writes what the user makes of an answer in its place, as they type: all of it is one undo step. */
+export function typeAnswer({ tool, nodeId }: AnswerPlace, words: string): void {
+  const node = nodeById(nodeId);
+  const note = noteAt(tool, nodeId);
+  if (isAnswerNode(node)) typeFields<AnswerNode>(node, { vdToolResult: words });
+  else if (note) typeFields<NoteNode>(note, changedContent(note, { vdText: words }));
 }
 
 /** Puts an answer in its place, as one undo step. On a card, generators that are connected with it go by it from now on. */
 export function putAnswer({ tool, nodeId }: AnswerPlace, answer: string, asked?: number): void {
   const node = nodeById(nodeId);
   if (!isAnswerNode(node)) {
-    addTextResultNode(answer, NOTE_LABELS[tool], nodeId, tool);
+    addTextResultNode(answer, NOTE_LABELS[tool], nodeId, tool, asked);
     return;
   }
   node.vdFailedAnswer = '';

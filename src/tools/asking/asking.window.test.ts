@@ -4,8 +4,10 @@ import { clickOn, pointOf, textsOn } from '../../canvas/cards/test-cards';
 import { showAddUpstreamNodeMenu } from '../../canvas/editing/connecting/add-node-menus';
 import { changeFields } from '../../canvas/editing/history/fields';
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
+import { removeEdges } from '../../canvas/graph/edge-changes';
 import { connect } from '../../canvas/graph/open-graph';
 import { isNote } from '../../canvas/kinds/note/note-node';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { clearScene } from '../../canvas/stage/clearing';
 import { redo, undo } from '../../canvas/stage/history/history';
@@ -22,6 +24,7 @@ import type { ServiceCall, ServiceFailure } from '../../contract/services';
 import { promptTextFromTool } from '../../generation/connected';
 import { createTextToImageNode } from '../../generation/generator/create-generator';
 import { createTextToImageFromPrompt } from '../../generation/generator/prompt-tools';
+import { wordsOf } from '../../generation/runs/missing-input';
 import { saveConfig } from '../../providers/engine-configs';
 import { createToolNode } from '../create-tool';
 import { openTestTools } from '../test-tools';
@@ -97,31 +100,48 @@ test('a picture is put into words by the vision model, once for a double click; 
   expect(promptTextFromTool(made)).toBe('暖光客厅，胡桃木地板');
 });
 
-test('the words that a generator had of its own are back when those of its tool are undone', async () => {
+test.each([
+  ['typed words of a generator count again', '海边木屋', '海边木屋'],
+  ['a generator without words keeps those of its tool', '', '冷光客厅'],
+])('once a tool is taken off, %s', async (_, typed, left) => {
   const made = await card('reverse');
-  const generator = createTextToImageNode({ x: 800, y: 0 }, undefined, { prompt: '海边木屋' });
-  connect({ from: made.vdId, to: generator?.vdId ?? '', port: 'prompt' });
-  says('暖光客厅');
-  lookAt(made);
-  clickOn(made, '分析图片');
-  await expect.poll(() => generator?.vdPrompt).toBe('暖光客厅');
+  const generator = createTextToImageNode({ x: 800, y: 0 }, undefined, { prompt: typed });
+  if (!generator) throw new Error('there is no generator');
+  connect({ from: made.vdId, to: generator.vdId, port: 'prompt' });
+  for (const words of ['暖光客厅', '冷光客厅']) {
+    changeFields(made, { vdToolResult: words });
+    expect(wordsOf(generator)).toBe(words);
+  }
   await undo();
-  expect([promptTextFromTool(made), generator?.vdPrompt]).toEqual(['', '海边木屋']);
+  await undo();
+  expect(wordsOf(generator)).toBe(typed);
+  await redo();
+  await redo();
+  removeEdges(({ from }) => from === made.vdId);
+  afterMutation();
+  expect(wordsOf(generator)).toBe(left);
 });
 
-test('what is undone while a model thinks can be redone when it has answered', async () => {
-  const made = await card('reverse');
-  let answer = () => {};
-  says('暖光客厅', new Promise<void>((resolve) => (answer = resolve)));
-  changeFields(made, { vdLabel: '北卧' });
-  clickOn(made, '分析图片');
-  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
-  await undo();
-  answer();
-  await expect.poll(() => promptTextFromTool(made)).toBe('暖光客厅');
-  await redo();
-  expect([made.vdLabel, promptTextFromTool(made)]).toEqual(['北卧', '暖光客厅']);
-});
+test.each(['card', 'note'])(
+  'what is undone while a model thinks can be redone once its %s has the answer',
+  async (place) => {
+    const picture = await photo();
+    const made = place === 'card' ? await card('reverse', picture) : undefined;
+    const answers = () => (made ? promptTextFromTool(made) : canvasNodes().find(isNote)?.vdText);
+    let answer = () => {};
+    says('暖光客厅', new Promise<void>((resolve) => (answer = resolve)));
+    changeFields(picture, { vdLabel: '北卧' });
+    if (made) clickOn(made, '分析图片');
+    else openReversePrompt(picture);
+    await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+    await undo();
+    answer();
+    await expect.poll(answers).toBe('暖光客厅');
+    await redo();
+    expect([picture.vdLabel, answers()]).toEqual(['北卧', '暖光客厅']);
+    hands.press('Escape');
+  },
+);
 
 test.each<[string, string | ServiceFailure, string]>([
   ['a picture instead of words', '好的 ![图](https://cdn.example/1.png)', '视觉模型返回了图片链接而不是提示词'],
@@ -266,8 +286,9 @@ test('the large view of a card shows its words without asking anew; others, aske
   const words = field('提示词');
   if (words) words.value = '冷光客厅，俯视';
   words?.dispatchEvent(new InputEvent('input'));
-  button('关闭')?.click();
+  // The window can be closed over it.
   expect(promptTextFromTool(made)).toBe('冷光客厅，俯视');
+  button('关闭')?.click();
   await undo();
   expect(promptTextFromTool(made)).toBe('冷光客厅');
 
@@ -312,6 +333,11 @@ test('a long answer on a card, or in a note, is read to its end in the conversat
   if (again) nodeKind('note')?.open?.(again);
   expect(turns()).toEqual(['可以']);
   button('关闭')?.click();
+  openChat(null);
+  expect(toasts().at(-1)).toContain('配置至少一个 API Key');
+  saveConfig('volc', { apiKey: 'any' });
+  openChat(null);
+  expect(toasts().at(-1)).toContain('只能生图，不能对话');
 });
 
 test('a conversation goes on from one picture to the next, each sent when its turn comes; other projects have their own', async () => {

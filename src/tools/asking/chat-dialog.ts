@@ -7,7 +7,7 @@ import { type ProjectScope, requireProject } from '../../canvas/stage/project-sc
 import { say } from '../../canvas/stage/say';
 import { loadConfigs } from '../../providers/engine-configs';
 import { PROVIDERS } from '../../providers/registry/engines';
-import { loadVisionConfig, visionModelOf } from '../../providers/vision';
+import { loadVisionConfig, SET_UP_VISION, visionModelOf } from '../../providers/vision';
 import { closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
 import { addTurn, askNext, type ChatTurn, conversationOf, followConversations } from './conversation';
@@ -16,7 +16,13 @@ import { addTurn, askNext, type ChatTurn, conversationOf, followConversations } 
 const TALKING = ['dazevi', 'custom', 'openai', 'deepseek'] as const;
 type TalkingEngine = (typeof TALKING)[number];
 
-const NO_KEY = '请先在 设置 → 引擎 配置至少一个 API Key';
+/** Why nobody talks: there is no key, or only for engines that make nothing but pictures. */
+function noTalker(): string {
+  const hasKeys = Object.values(loadConfigs()).some(({ apiKey }) => apiKey);
+  return hasKeys
+    ? `已填写 Key 的引擎只能生图，不能对话：请先在 设置 → 引擎 ${SET_UP_VISION}`
+    : '请先在 设置 → 引擎 配置至少一个 API Key';
+}
 
 /** What was written and not sent: a press beside the dialog closes it, and does not cost a long question. */
 const unsent = new WeakMap<ProjectScope, string>();
@@ -33,7 +39,7 @@ export function openChat(source: CanvasNode | null, said = ''): void {
   const preferred = loadVisionConfig()?.engineId;
   const first = engines.find((engine) => engine === preferred) ?? engines[0];
   if (!first && !said.trim()) {
-    say(NO_KEY, true);
+    say(noTalker(), true);
     return;
   }
   let engineId = first;
@@ -120,7 +126,7 @@ export function openChat(source: CanvasNode | null, said = ''): void {
     const asked = question.trim();
     if (!asked || isWaiting() || !scope) return;
     if (!engineId) {
-      say(NO_KEY, true);
+      say(noTalker(), true);
       return;
     }
     const talker = { engineId, model: model.trim() || talkingModelOf(engineId) };

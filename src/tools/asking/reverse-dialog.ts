@@ -2,13 +2,12 @@ import './dialogs.css';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
-import { nodeById } from '../../canvas/stage/node-list';
 import { followNodeWork } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { loadVisionConfig } from '../../providers/vision';
 import { closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
-import { type AnswerPlace, answerAt, putAnswer } from './answer-places';
+import { type AnswerPlace, answerAt, typeAnswer } from './answer-places';
 import { copyPrompt } from './copying';
 import { answerOn, isAnswering } from './run-inline-chat';
 import { NO_VISION_MODEL, pictureForQuestion } from './vision-question';
@@ -25,7 +24,9 @@ const DESCRIBE =
 export function openReversePrompt(source: CanvasNode, holder = source): void {
   const place: AnswerPlace = { tool: 'reverse', nodeId: holder.vdId };
   let answer = answerAt(place);
+  /** What the user makes of it stands in its place at once, and outlasts the window. Nothing at all leaves the answer as it was. */
   let written = answer;
+  let begun = answer;
   let failure = '';
   const target = loadVisionConfig();
   if (!target && !answer) {
@@ -37,7 +38,10 @@ export function openReversePrompt(source: CanvasNode, holder = source): void {
     const isBusy = isAnswering(holder);
     const state = failure && `分析失败：${failure}`;
     const write = ({ target }: Event) => {
-      if (target instanceof HTMLTextAreaElement) written = target.value;
+      if (!(target instanceof HTMLTextAreaElement)) return;
+      written = target.value;
+      typeAnswer(place, written.trim() || begun);
+      answer = answerAt(place);
     };
     return html`
       <header>
@@ -71,19 +75,12 @@ export function openReversePrompt(source: CanvasNode, holder = source): void {
   /** What the user has written stays until there is another answer. */
   function draw(): void {
     const now = answerAt(place);
-    if (now !== answer) written = now;
+    if (now !== answer) written = begun = now;
     answer = now;
     dialog.update(content());
   }
 
-  /** What the user has made of an answer stands in its place from now on. */
-  function keepWritten(): void {
-    const words = written.trim();
-    if (answer && words && words !== answer && nodeById(holder.vdId)) putAnswer(place, words);
-  }
-
   async function analyse(): Promise<void> {
-    keepWritten();
     failure = '';
     const question = { tool: place.tool, system: ANALYST, text: DESCRIBE, picture: pictureForQuestion(source) };
     const { ending, message } = await answerOn(holder, question);
@@ -94,7 +91,6 @@ export function openReversePrompt(source: CanvasNode, holder = source): void {
   /** What has begun goes on. */
   function close(): void {
     unfollow();
-    keepWritten();
     dialog.close();
   }
 }

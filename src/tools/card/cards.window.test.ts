@@ -32,6 +32,13 @@ test('a card of a tool that this version does not know keeps all that is stored 
   expect(nodeKind('tool')?.write(card)).toMatchObject({ ...stored, x: 40 });
 });
 
+test('a card of an earlier version that enlarges its picture still asks how', async () => {
+  const room = { id: 'room', type: 'image', ow: 60, oh: 40, src: pictureURL(60, 40), label: '客厅' };
+  await putNode(room);
+  clickOn(await putTool({ toolKind: 'seedvr', source: 'room', w: 240, h: 408, inlineVersion: 1 }), '打开');
+  expect(document.querySelector('.dialog-card h2')?.textContent).toBe('高清放大');
+});
+
 test('cards come before their pictures, and are as high as these were when something was drawn on them', async () => {
   const ops = [{ type: 'pen', start: { x: 1, y: 1 }, end: { x: 9, y: 9 }, points: [] }];
   const heights = [

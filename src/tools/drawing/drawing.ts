@@ -1,5 +1,6 @@
 import { changeFields } from '../../canvas/editing/history/fields';
 import type { ToolNode } from '../tool-node';
+import { sourceOf } from '../tool-source';
 import type { DrawOp, StoredOp } from './shapes';
 
 /** How the user draws on the pictures of a tool. */
@@ -10,24 +11,31 @@ export interface Drawing<Own extends object = object> {
   isArea?: true;
   /** All that is drawn on the picture that the card shows. */
   read(card: ToolNode<Own>): readonly StoredOp[];
-  /** The card's fields with every drawing that it has changed, each given with the node of its picture. */
-  change(card: ToolNode<Own>, change: ChangeOps): Partial<ToolNode<Own>>;
+  /**
+   * The card's fields with every drawing that it has changed, each given with the node of its picture. `on` is the one on which
+   * the user has drawn.
+   */
+  change(card: ToolNode<Own>, change: ChangeOps, on?: string): Partial<ToolNode<Own>>;
+  /** What the user is told when the card has others by now than that picture; empty while it has it. */
+  leftOn?(card: ToolNode<Own>, on: string): string;
 }
 
 type ChangeOps = (ops: readonly StoredOp[], sourceId: string) => StoredOp[];
 
-/** Changes what is drawn on the picture that the card shows, or on another of its pictures, as one undo step. */
+/**
+ * Changes what is drawn on the picture that the card shows, as one undo step, or on that of another node: it can have left the
+ * card while the user drew.
+ */
 export function changeDrawing<Own extends object>(
   card: ToolNode<Own>,
   drawing: Drawing<Own>,
   change: (ops: readonly StoredOp[]) => StoredOp[],
-  vdSourceId = card.vdSourceId,
+  on = sourceOf(card)?.vdId ?? card.vdSourceId,
 ): void {
-  const fields = drawing.change(card, (ops, sourceId) => (sourceId === vdSourceId ? change(ops) : [...ops]));
+  const fields = drawing.change(card, (ops, sourceId) => (sourceId === on ? change(ops) : [...ops]), on);
   // What was said of the drawing before no longer holds.
   card.vdModeText = '';
-  // With it, an undo shows the picture on which something changes.
-  changeFields(card, { ...fields, vdSourceId });
+  changeFields(card, fields, drawing.leftOn?.(card, on));
 }
 
 /** Takes away what was drawn last. */

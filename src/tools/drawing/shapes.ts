@@ -92,11 +92,11 @@ export function broughtOntoPicture(
   });
 }
 
-/**
- * Leads from the parts of a node's picture, as it is stored, to a copy of any size that has left the canvas as the user sees
- * it now.
- */
-export function ontoCopies(source: CanvasNode): (copy: Size) => Konva.Transform {
+/** Leads from the parts of a picture, as it is stored, to a copy of any size. */
+export type OntoCopy = (copy: Size) => Konva.Transform;
+
+/** Leads there from the parts of a node's picture, which has left the canvas as the user sees it now. */
+export function ontoCopies(source: CanvasNode): OntoCopy {
   const [full, turned] = [picturesOf(source)?.fullSize?.(source), mediaNodeTransform(source)];
   return (copy) => {
     // Where nobody has noted its shape, the copy has it: such pictures are turned by right angles. A card has another one.

@@ -1,4 +1,5 @@
 import './strokes.css';
+import type Konva from 'konva';
 import { isLegible } from '../../canvas/cards/paint-pieces';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { DRAG_THRESHOLD } from '../../canvas/stage/constants';
@@ -13,6 +14,7 @@ import { clientToWorld, type Point } from '../../canvas/stage/view/view';
 import { clamp } from '../../contract/numbers';
 import { registerCommand } from '../../shell/keys/commands';
 import { isToolNode, type ToolNode } from '../tool-node';
+import { sourceOf } from '../tool-source';
 import { toolOf } from '../tools';
 import { changeDrawing, type Drawing } from './drawing';
 import { type DrawOp, drawnShape } from './shapes';
@@ -24,6 +26,9 @@ interface Stroke {
   /** In the card's units. A line has all its points, anything else its beginning and its end. */
   path: Point[];
   hasMoved: boolean;
+  /** The node of the picture that the card showed as it began, and what leads from the card to that. */
+  on: string | undefined;
+  toPicture: Konva.Transform;
 }
 
 /** Points of a line that are nearer to each other, in the card's units, are not told apart. */
@@ -37,8 +42,7 @@ let following: AbortController | null = null;
 
 /** The shape that is being drawn on a card. */
 export function strokeOn(card: ToolNode): DrawOp[] {
-  const toPicture = stroke?.card === card && stroke.hasMoved && ontoPicture(card);
-  return stroke && toPicture ? [drawnShape(stroke.type, stroke.path, toPicture)] : [];
+  return stroke?.card === card && stroke.hasMoved ? [drawnShape(stroke.type, stroke.path, stroke.toPicture)] : [];
 }
 
 /** The pointer draws on the pictures of tools that are drawn on, and looks around in those that are looked at from within. */
@@ -71,20 +75,20 @@ function isOnPicture(node: CanvasNode | null, world: Point): node is ToolNode {
 }
 
 function beginStroke(card: ToolNode, drawing: Drawing, press: MouseEvent, at: Point): boolean {
-  const seen = seenPicture(card);
-  if (!seen) return false;
+  const [seen, toPicture] = [seenPicture(card), ontoPicture(card)];
+  if (!seen || !toPicture) return false;
   const type = drawing.pens.find((pen) => pen === card.vdInlineTool) ?? drawing.pens[0] ?? 'pen';
-  const begun: Stroke = { card, type, path: [inside(seen, at)], hasMoved: false };
+  const on = sourceOf(card)?.vdId;
+  const begun: Stroke = { card, type, path: [inside(seen, at)], hasMoved: false, on, toPicture };
   stroke = begun;
   const move = (world: Point) => {
     begun.hasMoved = true;
     extend(begun, inside(seen, within(card, world)));
   };
   followPointer(press, move, () => {
-    const toPicture = ontoPicture(card);
     stroke = null;
-    if (!begun.hasMoved || !toPicture || !card.getStage()) return;
-    changeDrawing(card, drawing, (ops) => [...ops, drawnShape(begun.type, begun.path, toPicture)]);
+    if (!begun.hasMoved || !card.getStage()) return;
+    changeDrawing(card, drawing, (ops) => [...ops, drawnShape(begun.type, begun.path, toPicture)], on);
   });
   return true;
 }

@@ -33,4 +33,5 @@ export const enlargingTool: Tool = {
     ];
   },
   step: (card) => runInlineUpscale(card, 2),
+  makes: 1,
 };

@@ -24,7 +24,10 @@ const drawing: Drawing<Inpainting> = {
   pens: PENS.map(([pen]) => pen),
   isArea: true,
   read: ({ vdInlineOps }) => vdInlineOps,
-  change: ({ vdInlineOps, vdSourceId }, change) => ({ vdInlineOps: change(vdInlineOps, vdSourceId) }),
+  change({ vdInlineOps, vdDrawnOnId, vdSourceId }, change, on = vdDrawnOnId || vdSourceId) {
+    const ops = change(vdInlineOps, on);
+    return { vdInlineOps: ops, vdDrawnOnId: ops.length > 0 ? on : '' };
+  },
 };
 
 /** The user draws around what is to be repainted in a picture, and says what it is to become. */

@@ -1,5 +1,6 @@
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { refuseIfBusy } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { hasKey, refuseWithoutKey } from '../../generation/controls/ask-for-key';
@@ -9,9 +10,9 @@ import { runOrders } from '../../orders/runs/run-orders';
 import { isOnPicture } from '../drawing/shapes';
 import type { EditEngine } from '../masked-edit/edit-engines';
 import type { EditRecipe } from '../masked-edit/edit-recipe';
-import { type MaskedEditRequest, maskedEditTask, REPAINTING } from '../masked-edit/run';
+import { maskedEditTask, REPAINTING } from '../masked-edit/run';
 import { saidOfSource, sourceOf } from '../tool-source';
-import { areaMaskDataURL } from './area-mask';
+import { takeAreas } from './area-mask';
 import { type InpaintNode, inpaintModelNow } from './inpaint-card';
 
 /**
@@ -22,16 +23,28 @@ export async function runInlineInpaint(card: InpaintNode, given = '', again?: Er
   const refusal = refuseIfBusy(card);
   if (refusal) return refusal;
   const areas = card.vdInlineOps.filter(isOnPicture);
-  if (!sourceOf(card)) return refuse(saidOfSource(card) || '找不到来源图片');
+  const source = sourceOf(card);
+  if (!source) return refuse(saidOfSource(card) || '找不到来源图片');
   if (!areas.length) return refuse('先在节点上框选或圈选要重绘的区域');
   const option = inpaintModelNow(card);
   if (!option) return refuseWithoutKey(engineOfRecipe());
-  const prompt = given || (await askCanvasText('局部重绘', '', '描述框选区域要改成什么，例如：换成深棕色皮革沙发'));
+  // The card can show another picture before the request is written.
+  const seen = { picture: shownPicture(source), maskDataURL: takeAreas(source, areas), feather: card.vdInpaintFeather };
+  const prompt = given || (await askForRequest(card));
   if (!prompt) return outcomeOf(newCount(), '已取消局部重绘', true);
-  const source = sourceOf(card);
-  if (!source) return refuse('找不到来源图片');
-  const maskDataURL = () => areaMaskDataURL(source, areas);
-  return repaint(card, source, { ...option, prompt, feather: card.vdInpaintFeather, maskDataURL }, again);
+  const outcome = await repaint(card, source, { ...option, ...seen, prompt }, again);
+  if (outcome.ending === 'made' || outcome.ending === 'waiting') unsent.delete(card.vdId);
+  return outcome;
+}
+
+/** What was written for a card, by its id, until something has come of it. */
+const unsent = new Map<string, string>();
+
+async function askForRequest({ vdId }: InpaintNode): Promise<string> {
+  const hint = '描述框选区域要改成什么，例如：换成深棕色皮革沙发';
+  const request = await askCanvasText('局部重绘', unsent.get(vdId), hint);
+  if (request) unsent.set(vdId, request);
+  return request;
 }
 
 /** Has the area of an earlier try repainted once more, in the same words, by the model that the card names now. */
@@ -44,7 +57,9 @@ export async function repaintAgain(card: InpaintNode, recipe: EditRecipe, again:
   return repaint(card, source, { ...option, prompt, ...area, maskDataURL: async () => area.maskDataURL }, again);
 }
 
-interface Repaint extends EditEngine, Pick<MaskedEditRequest, 'picture'> {
+interface Repaint extends EditEngine {
+  /** As the user saw it when he selected the area. */
+  picture: ShownPicture | null;
   prompt: string;
   feather: number;
   maskDataURL(): Promise<string>;

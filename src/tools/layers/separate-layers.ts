@@ -44,6 +44,8 @@ export async function runLayerSeparation(node: CanvasNode, again?: Again): Promi
   // Who is asked first: it is in the log, also when the application ends before the answer.
   const engineId = ['dazevi', 'volc'].find(hasKey);
   if (!engineId) return refuse(`请先在 设置 → 引擎 配置${PROVIDERS.dazevi.baseURL ? 'dov或火山' : '火山'}的 API Key`);
+  // It is about what the user sees now.
+  const picture = mediaOutputDataURL(node, 2048).catch(() => '');
   const prompt = again?.prompt ?? (await askWhatToSeparate());
   if (!prompt) return refused('已取消图像分层');
   say('正在调用 Seedream 图层分解…');
@@ -70,7 +72,7 @@ export async function runLayerSeparation(node: CanvasNode, again?: Again): Promi
         recipe,
         again: again?.card,
         async prepare() {
-          const imageDataURL = await mediaOutputDataURL(node, 2048);
+          const imageDataURL = await picture;
           if (!imageDataURL) throw new Error('没有读取到源图片');
           return {
             engineId,

@@ -87,9 +87,33 @@ export function shownCamera({
   return vdMarkCameras.find(({ sourceId }) => sourceId === vdSourceId);
 }
 
-/** All cameras with one of them changed. */
-export function withCamera({ vdMarkCameras }: Marks, changed: MarkedCamera): MarkedCamera[] {
-  return vdMarkCameras.map((camera) => (camera.sourceId === changed.sourceId ? changed : camera));
+function isCamera({ vdMarkCameras }: Marks, id: string): boolean {
+  return idsOf(vdMarkCameras).includes(id);
+}
+
+/**
+ * With each of its pictures changed. The one that the user had before him, `on`, can have left the card meanwhile: what he has
+ * done there is kept.
+ */
+export function withCameras(
+  mark: MarkNode,
+  change: (camera: MarkedCamera) => MarkedCamera,
+  on = mark.vdSourceId,
+): Partial<MarkNode> {
+  const { vdMarkCameras, vdMarksKept, vdSourceId } = mark;
+  const isKnown = !on || idsOf([...vdMarkCameras, ...vdMarksKept]).includes(on);
+  const kept = isKnown ? vdMarksKept : [...vdMarksKept, normalizeMarkCamera({ sourceId: on }, 0)];
+  return {
+    vdMarkCameras: vdMarkCameras.map(change),
+    vdMarksKept: kept.map(change),
+    // An undo shows the picture on which something changes.
+    vdSourceId: isCamera(mark, on) ? on : vdSourceId,
+  };
+}
+
+/** What the user is told when the card has others by now than the picture that he had before him; empty while it has that. */
+export function leftOn(mark: Marks, id: string): string {
+  return isCamera(mark, id) ? '' : '标记卡已换成新的图片，这次的标记留在原图上：把原图连到标记卡即可继续';
 }
 
 /**

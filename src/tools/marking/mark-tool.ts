@@ -18,12 +18,14 @@ import {
   cameraRecord,
   camerasNow,
   isMarked,
+  leftOn,
   type MarkedCamera,
   type MarkNode,
   type Marks,
   MOST_CAMERAS,
   shownCamera,
   storedMarks,
+  withCameras,
   withoutCameras,
 } from './cameras';
 import { handedOnPicture } from './marked-picture';
@@ -40,10 +42,9 @@ export const MARK_PENS = [
 export const markDrawing: Drawing<Marks> = {
   pens: MARK_PENS.map(([pen]) => pen),
   read: (mark) => shownCamera(mark)?.ops ?? [],
-  change({ vdMarkCameras, vdMarksKept }, change) {
-    const changed = (camera: MarkedCamera) => ({ ...camera, ops: change(camera.ops, camera.sourceId) });
-    return { vdMarkCameras: vdMarkCameras.map(changed), vdMarksKept: vdMarksKept.map(changed) };
-  },
+  change: (mark, change, on) =>
+    withCameras(mark, (camera) => ({ ...camera, ops: change(camera.ops, camera.sourceId) }), on),
+  leftOn,
 };
 
 /** The user marks on up to four pictures of a room what is to change there, and says how. */

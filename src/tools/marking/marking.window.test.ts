@@ -151,7 +151,9 @@ test('each picture keeps its own marks: when another is shown, when its wire is 
   clickOn(card, '机位 2');
   expect([card.vdSourceId, textsOn(card).includes('已连接 4/4')]).toEqual(['乙', true]);
   clickOn(card, '机位 1');
-  const marked = () => camerasOf(card).map((camera) => `${camera.sourceId}${camera.isMarked ? '✓' : ''}`);
+  const isThere = (id: string) => card.vdMarkCameras.some(({ sourceId }) => sourceId === id);
+  const marked = () =>
+    camerasOf(card).flatMap(({ sourceId, isMarked }) => (isThere(sourceId) ? `${sourceId}${isMarked ? '✓' : ''}` : []));
   expect(marked()).toEqual(['甲✓', '乙', '丙', '丁']);
 
   removeEdges(({ from }) => from === '甲');

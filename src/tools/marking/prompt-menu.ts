@@ -4,11 +4,18 @@ import { placeCtx } from '../../canvas/stage/menu/menu';
 import { nodeById } from '../../canvas/stage/node-list';
 import { wrap } from '../../canvas/stage/stage';
 import type { Point } from '../../canvas/stage/view/view';
-import { isMarkNode, type MarkedCamera, type MarkNode, shownCamera, withCamera } from './cameras';
+import { isMarkNode, leftOn, type MarkedCamera, type MarkNode, shownCamera, withCameras } from './cameras';
 import { MARK_PROMPT_PRESETS, type MarkPrompt, markPromptInstruction, NO_PROMPT, presetPrompt } from './requests';
 
 /** Whether something is asked for on all pictures, or on the one that the card shows. */
 type Target = 'shared' | 'local';
+
+/** The mark tool, and the picture that it showed when the user was asked: what he answers is meant for that. */
+interface Asked {
+  id: string;
+  on: string;
+  target: Target;
+}
 
 const WORDS = {
   shared: {
@@ -32,6 +39,7 @@ export function showMarkPromptMenu(mark: MarkNode, at: Point, target: Target): v
   const camera = shownCamera(mark);
   if (!camera) return;
   const words = WORDS[target];
+  const asked: Asked = { id: mark.vdId, on: camera.sourceId, target };
   const isIndependent = camera.scope === 'independent';
   const { left, top } = wrap().getBoundingClientRect();
   const { x, y } = mark.getAbsoluteTransform().point(at);
@@ -39,11 +47,15 @@ export function showMarkPromptMenu(mark: MarkNode, at: Point, target: Target): v
     ...MARK_PROMPT_PRESETS.map(({ id, label }) => ({
       id: `preset-${id}`,
       label: `${words.name}：${label}`,
-      run: () => changeMarkPrompt(mark, target, presetPrompt(id)),
+      run: () => changeMarkPrompt(asked, presetPrompt(id)),
     })),
     'line',
-    { id: 'custom', label: words.own, run: () => askForWords(mark, target) },
-    { id: 'none', label: words.clear, run: () => changeMarkPrompt(mark, target, NO_PROMPT) },
+    {
+      id: 'custom',
+      label: words.own,
+      run: () => askForWords(asked, target === 'shared' ? mark.vdMarkSharedPrompt : camera.own),
+    },
+    { id: 'none', label: words.clear, run: () => changeMarkPrompt(asked, NO_PROMPT) },
     ...(target === 'local'
       ? [
           'line' as const,
@@ -51,7 +63,7 @@ export function showMarkPromptMenu(mark: MarkNode, at: Point, target: Target): v
             id: 'scope',
             label: isIndependent ? '恢复使用共用要求' : '本机位设为独立',
             run: () =>
-              changeCamera(mark, (now) => ({ ...now, scope: isIndependent ? joined(now.own) : 'independent' })),
+              changeCamera(asked, (now) => ({ ...now, scope: isIndependent ? joined(now.own) : 'independent' })),
           },
         ]
       : []),
@@ -59,35 +71,31 @@ export function showMarkPromptMenu(mark: MarkNode, at: Point, target: Target): v
 }
 
 /** Sets what is to be changed, as one undo step. */
-function changeMarkPrompt(mark: MarkNode, target: Target, prompt: MarkPrompt): void {
-  if (target === 'shared') {
-    changeFields<MarkNode>(mark, { vdMarkSharedPrompt: prompt });
+function changeMarkPrompt(asked: Asked, prompt: MarkPrompt): void {
+  const mark = nodeById(asked.id);
+  if (asked.target === 'shared') {
+    if (isMarkNode(mark)) changeFields<MarkNode>(mark, { vdMarkSharedPrompt: prompt });
     return;
   }
-  changeCamera(mark, (camera) => {
+  changeCamera(asked, (camera) => {
     const staysAlone = camera.scope === 'independent' && prompt.mode !== 'none';
     return { ...camera, own: prompt, scope: staysAlone ? 'independent' : joined(prompt) };
   });
 }
 
-async function askForWords(mark: MarkNode, target: Target): Promise<void> {
-  const { vdId, vdSourceId } = mark;
-  const present = target === 'shared' ? mark.vdMarkSharedPrompt : (shownCamera(mark)?.own ?? NO_PROMPT);
-  const { title, placeholder } = WORDS[target];
+async function askForWords(asked: Asked, present: MarkPrompt): Promise<void> {
+  const { title, placeholder } = WORDS[asked.target];
   const prompt = await askCanvasText(title, markPromptInstruction(present), placeholder);
-  const live = nodeById(vdId);
-  // It is meant for the picture that was seen then.
-  if (!prompt || !isMarkNode(live) || (target === 'local' && live.vdSourceId !== vdSourceId)) return;
-  changeMarkPrompt(live, target, { mode: 'custom', presetId: '', prompt });
+  if (prompt) changeMarkPrompt(asked, { mode: 'custom', presetId: '', prompt });
 }
 
 function joined({ mode }: MarkPrompt): MarkedCamera['scope'] {
   return mode === 'none' ? 'shared' : 'shared_plus_local';
 }
 
-function changeCamera(mark: MarkNode, change: (camera: MarkedCamera) => MarkedCamera): void {
-  const camera = shownCamera(mark);
-  if (!camera) return;
-  const { vdSourceId } = mark;
-  changeFields<MarkNode>(mark, { vdMarkCameras: withCamera(mark, change(camera)), vdSourceId });
+function changeCamera({ id, on }: Asked, change: (camera: MarkedCamera) => MarkedCamera): void {
+  const mark = nodeById(id);
+  if (!isMarkNode(mark)) return;
+  const fields = withCameras(mark, (camera) => (camera.sourceId === on ? change(camera) : camera), on);
+  changeFields<MarkNode>(mark, fields, leftOn(mark, on));
 }

@@ -26,9 +26,10 @@ export function startMarking(): void {
   registerGeneratorInputs({
     markCameras: (mark) =>
       isMarkNode(mark)
-        ? mark.vdMarkCameras.map((camera) => ({
+        ? [...mark.vdMarkCameras, ...mark.vdMarksKept].map((camera) => ({
             sourceId: camera.sourceId,
             isMarked: isMarked(camera),
+            isDrawn: camera.ops.length > 0,
             instruction: markCameraInstruction(camera, mark.vdMarkSharedPrompt),
             markedPicture: async () => (camera.ops.length > 0 ? markedImageDataURL(camera, mark) : ''),
           }))

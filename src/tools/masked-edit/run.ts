@@ -20,7 +20,7 @@ import type { EditRecipe } from './edit-recipe';
 import { type MaskedArea, prepareMaskedEdit } from './prepare-masked-edit';
 
 /** What is to become of an area of a picture on the canvas. */
-export interface MaskedEditRequest extends Partial<Pick<EditEngine, 'engineId' | 'model'>> {
+interface MaskedEditRequest extends Partial<Pick<EditEngine, 'engineId' | 'model'>> {
   prompt?: string;
   /** Opaque where the picture stays, transparent where it is repainted, in the shape in which the picture is seen. */
   maskDataURL: string;
@@ -29,7 +29,7 @@ export interface MaskedEditRequest extends Partial<Pick<EditEngine, 'engineId' |
   /** The node of the picture; the selected one when it is not given. */
   sourceId?: string;
   /** Its picture as the user saw it with this mask; the one that is seen now when it is not given. */
-  picture?: ShownPicture;
+  picture?: ShownPicture | null;
   /** The node beside which the result comes; its source otherwise. */
   nearNode?: CanvasNode;
   /** The node from which the result is seen to come, and with which it is connected. */

@@ -38,6 +38,17 @@ test('results stand in a grid, and what feeds several of them level with their m
   expect(places.r3).toEqual([450, 254]);
 });
 
+test('rooms that a book brings together stand below one another, each in line, with the book behind them', () => {
+  const steps = ['photo', 'generator', 'result', 'enlarged'];
+  const rooms = ['living', 'bed', 'bath', 'hall'].map((room, place) =>
+    steps.map((step) => ({ ...item(`${step} ${room}`, 0, place * 300), isPicture: step !== 'generator' })),
+  );
+  const pairs = rooms.flatMap((room) => room.map(({ id }, place): FeedingPair => [id, room[place + 1]?.id ?? 'book']));
+  const places = laidOut([...rooms.flat(), { ...item('book'), isPicture: false }], pairs);
+  expect(steps.map((step) => places[`${step} bed`])).toEqual([0, 450, 900, 1350].map((x) => [x, 310]));
+  expect(places.book).toEqual([1800, 465]);
+});
+
 test('photographs stand in a grid before the panel that they feed, and other panels that feed it below one another', () => {
   const photos = ['p1', 'p2', 'p3', 'p4'].map((id, place) => item(id, place * 10, place));
   const panels = ['light', 'materials', 'generator'].map((id) => ({ ...item(id, 900, 900), isPicture: false }));

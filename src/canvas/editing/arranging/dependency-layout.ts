@@ -1,7 +1,7 @@
 import { grouped } from '../../../contract/grouped';
 import type { Point } from '../../stage/view/view';
 import { inRows } from './in-rows';
-import { type GridPicture, type PictureBlock, pictureGrid } from './picture-grid';
+import { type GridPicture, largestInView, type PictureBlock, pictureGrid, together } from './picture-grid';
 
 /** Something to be arranged. */
 export interface ArrangedItem extends GridPicture {
@@ -48,11 +48,9 @@ export function dependencyLayout(
   const found = components(items, pairs);
   const loose = found.filter(isLoose).flat();
   const isTogether = loose.length >= MANY;
-  const blocks = found
-    .filter((members) => !isTogether || !isLoose(members))
-    .map((members) => ({ members, at: cornerOf(members) }))
-    .sort((one, other) => (Math.abs(one.at.y - other.at.y) > 1 ? one.at.y - other.at.y : one.at.x - other.at.x))
-    .map(({ members }) => blockOf(members, feeding));
+  const blocks = asTheyStand(found.filter((members) => !isTogether || !isLoose(members))).map((members) =>
+    blockAround(gatherersIn(members, pairs, children), { members, pairs, feeding, viewShape }),
+  );
   if (isTogether) blocks.push(pictureGrid(loose, viewShape));
   const places = new Map<string, Point>();
   for (const { block, x, y } of inRows(blocks, { gap: BLOCK_GAP })) {
@@ -61,6 +59,54 @@ export function dependencyLayout(
     }
   }
   return places;
+}
+
+/** From the top to the bottom, and from left to right. */
+function asTheyStand(groups: readonly ArrangedItem[][]): ArrangedItem[][] {
+  return groups
+    .map((members) => ({ members, at: cornerOf(members) }))
+    .sort((one, other) => (Math.abs(one.at.y - other.at.y) > 1 ? one.at.y - other.at.y : one.at.x - other.at.x))
+    .map(({ members }) => members);
+}
+
+/** What comes last and only brings several workflows together, as a book does with the rooms of a flat. */
+function gatherersIn(
+  members: readonly ArrangedItem[],
+  pairs: readonly FeedingPair[],
+  children: Relatives,
+): ArrangedItem[] {
+  const ends = members.filter(({ id, isPicture }) => !isPicture && !children.has(id));
+  const others = members.filter((item) => !ends.includes(item));
+  const workflows = components(others, pairs).filter(({ length }) => length > 1);
+  const feeds = (workflow: readonly ArrangedItem[], end: ArrangedItem) =>
+    workflow.some(({ id }) => children.get(id)?.includes(end.id));
+  return ends.filter((end) => workflows.filter((workflow) => feeds(workflow, end)).length > 1);
+}
+
+interface Whole {
+  members: readonly ArrangedItem[];
+  pairs: readonly FeedingPair[];
+  feeding: Feeding;
+  viewShape: number;
+}
+
+/** The workflows stay blocks of their own, in about the shape of the view, and what gathers them stands on their right. */
+function blockAround(gatherers: readonly ArrangedItem[], { members, pairs, feeding, viewShape }: Whole): PictureBlock {
+  if (gatherers.length === 0) return blockOf(members, feeding);
+  const workflows = asTheyStand(
+    components(
+      members.filter((item) => !gatherers.includes(item)),
+      pairs,
+    ),
+  ).map((workflow) => blockOf(workflow, feeding));
+  const widest = Math.max(...workflows.map(({ width }) => width)) + BLOCK_GAP.across;
+  const ways = workflows.map((_, place) => inRows(workflows, { gap: BLOCK_GAP, least: (place + 1) * widest }));
+  const before = together(largestInView(ways, viewShape));
+  const last = blockOf(gatherers, feeding);
+  return together([
+    { x: 0, y: 0, block: before },
+    { x: before.width + LAYER_GAP, y: Math.max(0, (before.height - last.height) / 2), block: last },
+  ]);
 }
 
 /** Whether it is a picture that is connected with nothing. */

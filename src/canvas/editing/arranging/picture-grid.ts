@@ -24,6 +24,7 @@ const GAP = 40;
 const BETWEEN = 80;
 const BETWEEN_ROOMS = 160;
 
+/** A block in a larger one. */
 type Placed = Point & { block: PictureBlock };
 
 /**
@@ -37,15 +38,19 @@ export function pictureGrid(pictures: readonly GridPicture[], viewShape: number)
     together(isOfOneWidth(room) ? columnsOf(room, viewShape) : rowsOf(room, viewShape)),
   );
   const tables = rooms.map((_, place) => tableOf(rooms, place + 1));
-  const sizeInView = (table: readonly Placed[]) => {
-    const { width, height } = sizeOf(table);
-    return Math.max(width / viewShape, height);
-  };
-  const largest = tables.toSorted((one, other) => sizeInView(one) - sizeInView(other))[0] ?? [];
-  return { ...together(largest), count: clusters.length };
+  return { ...together(largestInView(tables, viewShape)), count: clusters.length };
 }
 
-function together(placed: readonly Placed[]): PictureBlock {
+/** Of several ways to place the same blocks, the one that is seen largest in a view of this shape. */
+export function largestInView(ways: readonly Placed[][], viewShape: number): Placed[] {
+  const sizeInView = (placed: readonly Placed[]) => {
+    const { width, height } = sizeOf(placed);
+    return Math.max(width / viewShape, height);
+  };
+  return ways.toSorted((one, other) => sizeInView(one) - sizeInView(other))[0] ?? [];
+}
+
+export function together(placed: readonly Placed[]): PictureBlock {
   const places = placed.flatMap(({ block, x, y }) =>
     [...block.places].map(([id, at]) => [id, { x: x + at.x, y: y + at.y }] as const),
   );

@@ -1,8 +1,10 @@
 import { graphPortForConnection } from '../../graph/connection-rules';
 import { createGraphEdge } from '../../graph/edge-changes';
+import { graphStore } from '../../graph/open-graph';
 import type { PortSide } from '../../graph/ports/ports';
 import { afterMutation } from '../../stage/after-mutation';
 import type { CanvasNode } from '../../stage/canvas-node';
+import { nodeKind } from '../../stage/node-kinds';
 import { say } from '../../stage/say';
 import { beginCreationCapture, commitCreationCapture } from '../history/creation';
 
@@ -20,14 +22,26 @@ function pair(node: CanvasNode, end: CanvasNode, side: PortSide): [from: CanvasN
 
 /** Whether an edge can be drawn from a node to this end now. */
 export function canEnd(node: CanvasNode, end: CanvasNode, side: PortSide): boolean {
-  return node !== end && graphPortForConnection(...pair(node, end, side)) !== null;
+  const [from, to] = pair(node, end, side);
+  return node !== end && (graphPortForConnection(from, to) !== null || !!broughtAgain(from, to));
+}
+
+function broughtAgain(from: CanvasNode, to: CanvasNode): (() => void) | undefined {
+  const isThere = [...(graphStore().incoming.get(to.vdId) ?? [])].some(
+    (id) => graphStore().edges.get(id)?.from === from.vdId,
+  );
+  return isThere ? nodeKind(to.vdType)?.graph?.inputAgain?.(to, from) : undefined;
 }
 
 /** Connects all the nodes with one end, as far as they fit, as one undo step. */
 export function connectAll({ nodes, side }: Beginning, end: CanvasNode): void {
   const capture = beginCreationCapture();
   const others = nodes.filter((node) => node !== end);
-  const made = others.filter((node) => tryConnect(...pair(node, end, side))).length;
+  const made = others.filter((node) => {
+    const again = broughtAgain(...pair(node, end, side));
+    again?.();
+    return again || tryConnect(...pair(node, end, side));
+  }).length;
   const skipped = others.length - made;
   if (!made) {
     say(`没有可连接的匹配端口${skipped ? `，已跳过 ${skipped} 个不匹配节点` : ''}`, true);

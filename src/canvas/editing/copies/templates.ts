@@ -16,7 +16,7 @@ import { selection } from '../../stage/selection';
 import { raise } from '../../stage/stacking';
 import { takeTextures } from '../../stage/textures/taking-over';
 import { centerWorld, type Point } from '../../stage/view/view';
-import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
+import { addToCapture, beginCreationCapture, commitCreationCapture, type Undoing } from '../history/creation';
 import { discardNodes } from '../history/detached';
 import { setSelection } from '../selection/selection';
 
@@ -71,15 +71,20 @@ export function templateOfNodes(ids: ReadonlySet<string>, edges: EdgeRecord[]): 
 export async function instantiateTemplate(
   template: WorkflowTemplate | null | undefined,
   at?: Point,
-  { label = '已调用工作流模板' }: { label?: string } = {},
+  { label = '已调用工作流模板', ...undoing }: { label?: string } & Undoing = {},
 ): Promise<CanvasNode[]> {
   if (!template?.nodes.length) throw new Error('工作流模板为空');
   const scope = projectScope();
-  const placing = placeTemplate(template, at, label);
+  const placing = placeTemplate(template, at, label, undoing);
   return scope ? arriving(scope, placing) : placing;
 }
 
-async function placeTemplate(template: WorkflowTemplate, at: Point | undefined, label: string): Promise<CanvasNode[]> {
+async function placeTemplate(
+  template: WorkflowTemplate,
+  at: Point | undefined,
+  label: string,
+  undoing: Undoing,
+): Promise<CanvasNode[]> {
   const showing = projectScope()?.showing;
   const capture = beginCreationCapture();
   const [centreX, centreY] = centerWorld();
@@ -113,7 +118,7 @@ async function placeTemplate(template: WorkflowTemplate, at: Point | undefined, 
   if (created.length) {
     restoreGraphEdges(copiedEdges(template.edges, newIds, stamp));
     for (const { node, copied } of made) {
-      nodeKind(node.vdType)?.graph?.copied?.(node);
+      nodeKind(node.vdType)?.graph?.copied?.(node, newId);
       if (copied) connectWithMaker(node, copied, newIds);
     }
     // The copies lie over one another as the originals do.
@@ -121,7 +126,7 @@ async function placeTemplate(template: WorkflowTemplate, at: Point | undefined, 
     setSelection(created, true);
   }
   afterMutation(`${label} · ${created.length} 个节点`);
-  commitCreationCapture(capture, '调用工作流模板');
+  commitCreationCapture(capture, '调用工作流模板', undoing);
   return created;
 }
 

@@ -28,7 +28,7 @@ export interface CreationCapture {
 }
 
 /** What else belongs to the undo step. */
-interface Undoing {
+export interface Undoing {
   /** What the user is told when it has been undone. */
   undone?: string | undefined;
   /** The new nodes leave the canvas now. */
@@ -37,8 +37,8 @@ interface Undoing {
   comeBack?(): void;
 }
 
-/** An operation that makes nodes or edges begins. */
-export function beginCreationCapture(): CreationCapture {
+/** An operation that makes nodes or edges begins, or did at an earlier moment: what was undone since then can be redone. */
+export function beginCreationCapture(begun = historyMoment()): CreationCapture {
   const capture: CreationCapture = {
     scope: projectScope(),
     present: {
@@ -48,7 +48,7 @@ export function beginCreationCapture(): CreationCapture {
     references: nodeReferences(),
     own: new Set(),
     replaced: [],
-    begun: historyMoment(),
+    begun,
     hasWaited: false,
   };
   queueMicrotask(() => {

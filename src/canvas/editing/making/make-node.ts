@@ -46,6 +46,8 @@ interface NewNode<Live extends CanvasNode> extends NewPlace {
   step: string;
   /** The selection stays as it is. */
   isLeft?: boolean;
+  /** The moment at which the user has asked for it, where it comes late: what was undone since then can be redone. */
+  asked?: number | undefined;
 }
 
 /** Makes a node of a kind as one undo step, and selects it. Whoever calls this has made sure that a project is there. */
@@ -53,8 +55,8 @@ export function makeNode<Live extends CanvasNode>(
   { type, build }: Pick<NodeKind<Live>, 'type' | 'build'>,
   wanted: NewNode<Live>,
 ): Live {
-  const { record = {}, prefix = type, from = [], beside = from[0], step, isLeft } = wanted;
-  const capture = beginCreationCapture();
+  const { record = {}, prefix = type, from = [], beside = from[0], step, isLeft, asked } = wanted;
+  const capture = beginCreationCapture(asked);
   // What is made for a picture without a room has none, whatever else the user works in.
   const room = beside ? roomWorkedIn(beside) : currentRoom();
   const node = build({ id: newNodeId(prefix), type, room, ...record }, { deferMedia: true });

@@ -1,5 +1,6 @@
 import './panels.css';
 import '../controls/controls.css';
+import { isControlIn } from '../../cards/controls';
 import { followConnections } from '../../graph/open-graph';
 import { followPorts } from '../../graph/ports/port-drawing';
 import { followMutations } from '../../stage/after-mutation';
@@ -74,7 +75,8 @@ function clearHintsSoon(): void {
   if (hintsTimer !== undefined) return;
   hintsTimer = window.setTimeout(() => {
     hintsTimer = undefined;
-    hintKeysBeside([...persistentNodePanels.values()].map(({ element }) => element));
+    const panels = [...persistentNodePanels.values()].map(({ element }) => element);
+    hintKeysBeside(panels, isControlIn);
   }, HINTS_AFTER);
 }
 

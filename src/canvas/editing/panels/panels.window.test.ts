@@ -2,7 +2,9 @@ import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
+import type { Card } from '../../cards/card';
 import { KIND_TRAITS } from '../../cards/kind-traits';
+import { pointOf } from '../../cards/test-cards';
 import { graphStore, newGraphStore } from '../../graph/open-graph';
 import { afterMutation } from '../../stage/after-mutation';
 import type { CanvasNode } from '../../stage/canvas-node';
@@ -19,7 +21,7 @@ import { seenWorld } from '../../stage/view/on-screen';
 import { panelsWorld } from '../../stage/view/panels-world';
 import { rafSync, setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
-import { openFreshProject, openTestNodes } from '../../test-nodes';
+import { openFreshProject, openTestNodes, putNode } from '../../test-nodes';
 import { select, setSelection } from '../selection/selection';
 import { buildPanelNode } from './panel-node';
 
@@ -304,4 +306,13 @@ test('the strip of keys gives way to a panel that would cut it off, and comes ba
   for (const part of parts) part.style.height = '360px';
   await vi.waitFor(() => expect(covered()).toBe(true));
   for (const part of parts) part.style.height = '600px';
+
+  openFreshProject();
+  // Of a card, it hides all but what can be pressed.
+  setView({ x: 0, y: 0, scale: 1 });
+  const note = await putNode({ id: 'note', type: 'note', x: 250, y: 400 });
+  afterMutation();
+  await vi.waitFor(() => expect(covered()).toBe(false));
+  setView({ x: 0, y: 570 - pointOf(note as Card, '待办').y, scale: 1 });
+  await vi.waitFor(() => expect(covered()).toBe(true));
 });

@@ -41,7 +41,7 @@ export function askCanvasText(
           @keydown=${onKey}
         ></textarea>
         <footer>
-          <button class="button quiet" type="button" @click=${cancel}>取消</button>
+          <button class="button" type="button" @click=${cancel}>取消</button>
           <button class="button primary" type="button" @click=${confirm}>确认</button>
         </footer>
       `,

@@ -4,8 +4,8 @@ import { say } from '../../stage/say';
 
 /** Where what is being edited for a node lies until the node has it: beside the canvas, in the node's own project. */
 interface DraftFile {
-  /** Null when there is none that can be read. */
-  read(): Promise<string | null>;
+  /** Null when there is none; undefined while that cannot be known, as when the drive is away. */
+  read(): Promise<string | null | undefined>;
   /** Null takes it away. */
   write(text: string | null): Promise<void>;
 }
@@ -25,7 +25,7 @@ export function draftFile(projectPath: string, nodeId: string): DraftFile {
     read: () =>
       inTurn(key, () => request('draft:read', { projectPath, nodeId })).catch((failure) => {
         warn(failure);
-        return null;
+        return undefined;
       }),
     async write(text) {
       await inTurn(key, () => request('draft:write', { projectPath, nodeId, text })).catch(warn);

@@ -51,6 +51,9 @@ const REST = 1500;
 /** By the ids of their nodes. */
 const drafts = new Map<string, OpenDraft>();
 
+/** What nodes held before an editor wrote onto them, until that is on the disk: a crash would bring it back. */
+const unsaved = new WeakMap<CanvasNode, unknown>();
+
 /** What is being edited is not lost with the project or the window: it counts as unsaved. */
 export function startDrafts(): void {
   const changed = () => [...drafts].flatMap(([id, draft]) => (nodeIndex.has(id) && draft.isChanged() ? [draft] : []));
@@ -68,7 +71,8 @@ export function startDrafts(): void {
  * editor, too, and the user's changes stay. These are kept on the disk until the node has them: after a crash, the editor
  * offers them again as it opens. One that is open for the node already stays.
  */
-export function keepDraft<Content>({ vdId: id }: CanvasNode, open: (draft: Draft) => LargeEditor<Content>): void {
+export function keepDraft<Content>(node: CanvasNode, open: (draft: Draft) => LargeEditor<Content>): void {
+  const { vdId: id } = node;
   const scope = requireProject();
   if (!scope || drafts.has(id)) return;
   const closing = new AbortController();
@@ -83,9 +87,13 @@ export function keepDraft<Content>({ vdId: id }: CanvasNode, open: (draft: Draft
   };
   const save = () => {
     if (nodeIndex.has(id)) {
+      unsaved.set(node, startOfDraft());
       editor.save();
-      // Before that, a crash would take it from the node.
-      onceSaved(scope, () => drafts.has(id) || write(null));
+      void keep(editor.held());
+      onceSaved(scope, () => {
+        unsaved.delete(node);
+        if (!drafts.has(id)) void write(null);
+      });
     } else {
       void keep();
       say('节点已不在画布上，这次编辑已为你保留。撤销删除后再打开它，可以继续', true);
@@ -96,7 +104,7 @@ export function keepDraft<Content>({ vdId: id }: CanvasNode, open: (draft: Draft
     const answer = isChanged() ? await askToKeep(closed) : 'drop';
     if (answer === 'save') save();
     if (answer !== 'drop') return;
-    void write(null);
+    void keep(editor.held());
     close();
   };
   const changed = everySoOften(() => keep(), closed);
@@ -106,46 +114,65 @@ export function keepDraft<Content>({ vdId: id }: CanvasNode, open: (draft: Draft
   /** What the node held when the editor has last taken that over. */
   let before = clonePlain(editor.held());
   const isChanged = () => !isSame(editor.content(), editor.held());
+  const startOfDraft = () => unsaved.get(node) ?? before;
+  /** What a crash would take of this content. */
+  const draftOf = (content: Content) => {
+    const start = startOfDraft();
+    return isSame(content, start) ? null : JSON.stringify({ before: start, content });
+  };
   const unfollow = followMutations('overlays', () => {
     const held = editor.held();
     if (!nodeIndex.has(id) || isSame(held, before)) return;
     const mine = editor.content();
-    let isClash = false;
-    const next = merge(before, mine, held, () => {
-      isClash = true;
-    });
-    if (isClash) say('这里改过的内容，别处也改了。保存后以这里的为准，撤销可找回别处的', true);
+    const next = tellingOfClash((clash) => merge(before, mine, held, clash));
     before = clonePlain(held);
     if (!isSame(next, mine)) editor.take(next);
     void changed();
   });
   drafts.set(id, { scope, isChanged, save });
 
-  /** Answers whether the file is free for what is being edited now. */
+  /** Answers whether the file is free for what is being edited now; undefined while that cannot be known. */
   const offerEarlier = async () => {
-    const left = parseJSON(await file.read());
+    const text = await file.read();
+    if (text === undefined) return undefined;
+    const left = parseJSON(text);
     if (!isRecord(left)) return true;
     // Earlier versions have kept what was edited, and not what the node held before.
-    const { before: start = editor.content(), content = left } = left;
-    const goOn = () => merge(editor.read(start), editor.read(content), editor.content());
-    // The node has it already when a crash has come between its save and the end of the draft.
+    const { before: start = editor.held(), content = left } = left;
+    // What has been typed since the editor was opened is newer.
+    const goOn = (clash?: () => void) => {
+      const held = editor.held();
+      return merge(held, editor.content(), merge(editor.read(start), editor.read(content), held, clash), clash);
+    };
+    // The node has it already when it was saved a moment ago, or a crash has come between its save and the end of the draft.
     const isOnNode = isSame(goOn(), editor.content());
     const answer = isOnNode ? 'drop' : closed.aborted ? null : await askToGoOn(closed);
-    if (answer === 'drop') await file.write(null);
-    if (answer === 'go on') editor.take(goOn());
+    if (answer === 'drop') await file.write(draftOf(editor.held()));
+    if (answer === 'go on') editor.take(tellingOfClash(goOn));
     return answer !== null;
   };
   // Nothing takes the place of what an earlier session has left before the user has decided about that.
-  const isFree = offerEarlier();
+  let isFree = offerEarlier();
   const write = async (kept: string | null) => {
+    const asked = isFree;
+    if ((await asked) === undefined && isFree === asked) isFree = offerEarlier();
     if (await isFree) await file.write(kept);
   };
-  const keep = () => write(isChanged() ? JSON.stringify({ before, content: editor.content() }) : null);
+  const keep = (content = editor.content()) => write(draftOf(content));
   const leaveWithProject = () => {
     void keep();
     close();
   };
   scope.showing.addEventListener('abort', leaveWithProject, { signal: closed });
+}
+
+function tellingOfClash<Content>(merge: (clash: () => void) => Content): Content {
+  let isClash = false;
+  const content = merge(() => {
+    isClash = true;
+  });
+  if (isClash) say('这里改过的内容，别处也改了。保存后以这里的为准，撤销可找回别处的', true);
+  return content;
 }
 
 /** Answers the function that has `run` follow, never twice at once: after each letter would be too often. */
@@ -165,10 +192,12 @@ function everySoOften(run: () => Promise<unknown>, ended: AbortSignal): () => vo
   };
 }
 
-function onceSaved(scope: ProjectScope, run: () => unknown): void {
+/** Not when the project leaves unsaved, and comes back as it was. */
+function onceSaved(scope: ProjectScope, run: () => void): void {
+  const { showing } = scope;
   const unfollow = followSaves((saved) => {
     if (saved !== scope) return;
     unfollow();
-    run();
+    if (!showing.aborted) run();
   });
 }

@@ -165,10 +165,13 @@ function placeAt(node: CanvasNode, form: HTMLElement, above: number): void {
   const box = seenRect(node);
   const [across, down] = [left + x + box.x * scale, top + y + box.y * scale - above].map(Math.round);
   // 100% is what the panel measures itself.
-  const within = (wanted = 0, most: string) => `max(${MARGIN - wanted}px, min(0px, ${most} - ${wanted}px - 100%))`;
+  const within = (wanted = 0, most: string, least = MARGIN) =>
+    `max(${least - wanted}px, min(0px, ${most} - ${wanted}px - 100%))`;
+  const highest = Math.round(top) + MARGIN;
   form.style.left = `${across}px`;
   form.style.top = `${down}px`;
-  form.style.translate = `${within(across, `100vw - ${MARGIN_RIGHT}px`)} ${within(down, `100vh - ${MARGIN_BELOW}px`)}`;
+  form.style.translate = `${within(across, `100vw - ${MARGIN_RIGHT}px`)} ${within(down, `100vh - ${MARGIN_BELOW}px`, highest)}`;
+  form.style.maxHeight = `calc(100vh - ${highest + MARGIN_BELOW}px)`;
 }
 
 function written(form: HTMLFormElement): Written {

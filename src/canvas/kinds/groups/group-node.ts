@@ -112,13 +112,24 @@ export const MERGED_NODES = {
 };
 
 /**
- * What a line from the card itself leads on from: the members that give pictures, and of which nothing else in the group was
+ * What a line from the card itself leads on from: the members that give pictures, and of which no other picture in the group was
  * made. The one that the card shows comes first.
  */
 export function lastMembers(card: GroupNode): CanvasNode[] {
-  const used = new Set(card.vdCollapsedTemplate.edges.map(({ from }) => from));
-  const isLast = (node: CanvasNode) => isMediaConnectionSource(node) && !used.has(node.vdId);
-  const last = recalledMembers(card).filter((node) => isLast(node) && picturesGiven(node).some(hasPicture));
+  const giving = recalledMembers(card).filter(
+    (node) => isMediaConnectionSource(node) && picturesGiven(node).some(hasPicture),
+  );
+  const leading = new Set(giving.map(({ vdId }) => vdId));
+  const hasMade = (node: CanvasNode) => picturesGiven(node).some((made) => made !== node && leading.has(made.vdId));
+  // What is made from words has no edge from its generator.
+  const used = new Set(giving.filter(hasMade).map(({ vdId }) => vdId));
+  for (const id of leading) {
+    for (const { from } of card.vdCollapsedTemplate.edges.filter(({ to }) => to === id)) {
+      used.add(from);
+      leading.add(from);
+    }
+  }
+  const last = giving.filter(({ vdId }) => !used.has(vdId));
   const isShown = (node: CanvasNode) => mediaNodeSource(node) === card.vdCollapsedThumb;
   return [...last.filter(isShown), ...last.filter((node) => !isShown(node))];
 }

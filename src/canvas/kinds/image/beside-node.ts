@@ -1,5 +1,6 @@
 import { standInFor } from '../../graph/absent-ends';
 import type { CanvasNode } from '../../stage/canvas-node';
+import { presentNode } from '../../stage/merged-nodes';
 import { nodeById } from '../../stage/node-list';
 import type { ProjectScope } from '../../stage/project-scope';
 import { fastVisualNodeRect } from '../../stage/view/boxes';
@@ -16,6 +17,7 @@ export function besideNode(scope: ProjectScope, node: CanvasNode, role?: string)
   const near = scope.isOpen() ? (nodeById(node.vdId) ?? standInFor(node.vdId)) : node;
   if (!near) return {};
   const { x, y, width } = fastVisualNodeRect(near);
-  const place = { x: Math.round(x + width + GAP), y: Math.round(y), room: near.vdRoom ?? '' };
-  return role ? { ...place, edge: { from: near.vdId, port: 'source', role } } : place;
+  const { vdRoom: room = '' } = (scope.isOpen() && presentNode(node.vdId)) || node;
+  const place = { x: Math.round(x + width + GAP), y: Math.round(y), room };
+  return role ? { ...place, edge: { from: node.vdId, port: 'source', role } } : place;
 }

@@ -22,7 +22,7 @@ import { boundsOf, middleOf } from '../../stage/view/boxes';
 import { ownMiddle } from '../../stage/view/free-place';
 import { centerWorld, type Point } from '../../stage/view/view';
 import { copyImageSrcToClipboard } from './file-actions';
-import { isImageNode, newImageId } from './image-node';
+import { copiedImageId, isImageNode } from './image-node';
 import { pasteFromClipboard } from './import/paste';
 
 /** A copied picture, with the project that its file lies in. */
@@ -157,7 +157,7 @@ function wayOf(first: CanvasNode, wished: Point): Point {
 
 /** Makes a copy of one copied picture; fails with the reason why there is none. */
 async function paste({ record: original, from }: CopiedImage, scope: ProjectScope): Promise<CanvasNode> {
-  const record: NodeRecord = { ...clonePlain(original), id: newImageId() };
+  const record: NodeRecord = { ...clonePlain(original), id: copiedImageId(original.id) };
   // Which picture is the final one stays settled.
   delete record.star;
   const isAtHome = from === scope;

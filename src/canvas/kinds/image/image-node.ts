@@ -55,6 +55,11 @@ export function newImageId(): string {
   return `n${Date.now()}${randomBase36(4)}`;
 }
 
+/** Ids tell when a picture was made, also that of a copy: it is no newer result than its original. */
+export function copiedImageId(original: string): string {
+  return `${/^n\d{13}/.exec(original)?.[0] ?? 'copy'}${randomBase36(8)}`;
+}
+
 /**
  * The one builder of image nodes. It puts the card where the record says, as high as every card and as
  * wide as the picture asks; no undo step, and no save before the caller ends the change.

@@ -7,7 +7,7 @@ const STORED_TYPE = /^image\/(png|jpe?g|webp|gif|avif)$/;
 /** Far beyond any photograph. A file of some gigabytes would hold up the whole application for half a minute. */
 const MAX_BYTES = 512 * 2 ** 20;
 
-export function isPictureFile(file: File): boolean {
+function isPictureFile(file: File): boolean {
   return file.type.startsWith('image/');
 }
 

@@ -58,7 +58,9 @@ async function upload(projectPath: string, file: File): Promise<StoreOutcome> {
       method: 'POST',
       headers: { 'x-file-size': String(file.size) },
       body: file,
-    });
+    }).catch(() => null);
+    // It has changed since the user took it.
+    if (!answer) return { ok: false, msg: '文件还在变化，可能没有复制完，请稍后再导入' };
     if (!answer.ok) throw new Error('图片保存失败');
     return answer.json();
   });

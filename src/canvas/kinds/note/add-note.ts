@@ -37,28 +37,33 @@ async function addEmpty(place: { at: Point } | { near: Point }): Promise<NoteNod
 
 /**
  * Puts a tool's answer in words on the canvas, beside the picture that it is about. A later answer of that tool about the
- * same picture takes the place of the earlier one.
+ * same picture takes the place of the earlier one. What the user has undone since it was `asked` for can still be redone.
  */
-export function addTextResultNode(text: string, label = '', sourceId = '', toolKind = ''): NoteNode | null {
+export function addTextResultNode(
+  text: string,
+  label = '',
+  sourceId = '',
+  toolKind = '',
+  asked?: number,
+): NoteNode | null {
   const answer = text.trim();
   if (!answer || !requireProject()) return null;
   const key = resultKey(toolKind, sourceId);
   const earlier = canvasNodes()
     .filter(isNote)
     .find((note) => note.vdResultKey === key);
-  if (earlier) changeNote(earlier, { vdText: answer }, '已更新画布结果节点');
-  const note = earlier ?? addAnswer({ text: answer, label, source: sourceId, toolKind, resultKey: key });
+  if (earlier) changeNote(earlier, { vdText: answer }, '已更新画布结果节点', asked);
+  const note = earlier ?? addAnswer({ text: answer, label, source: sourceId, toolKind, resultKey: key }, asked);
   // It can come late, while the user has something else in hand: the next key could be Delete.
   const isElsewhere = selection().some(({ vdId }) => vdId !== sourceId) || isEditableActiveElement();
   if (!isElsewhere) select(note);
   return note;
 }
 
-function addAnswer({
-  label,
-  source: sourceId,
-  ...answer
-}: Record<'text' | 'label' | 'source' | 'toolKind' | 'resultKey', string>): NoteNode {
+function addAnswer(
+  { label, source: sourceId, ...answer }: Record<'text' | 'label' | 'source' | 'toolKind' | 'resultKey', string>,
+  asked?: number,
+): NoteNode {
   const title = label || '工作台结果';
   const source = nodeById(sourceId);
   return makeNode(noteKind, {
@@ -72,6 +77,7 @@ function addAnswer({
     },
     message: `已把结果放到画布：${title}`,
     step: '创建结果记录',
+    asked,
     isLeft: true,
   });
 }

@@ -1,9 +1,9 @@
 import { changeFields } from '../../editing/history/fields';
 import { NOTE_KINDS, type NoteContent, type NoteKindName, type NoteNode, noteTaskLines } from './note-node';
 
-/** Writes on a note as one undo step. */
-export function changeNote(note: NoteNode, change: Partial<NoteContent>, message: string): void {
-  changeFields(note, changedContent(note, change), message);
+/** Writes on a note as one undo step, as `changeFields` does. */
+export function changeNote(note: NoteNode, change: Partial<NoteContent>, message: string, begun?: number): void {
+  changeFields(note, changedContent(note, change), message, begun);
 }
 
 /** What a note has on it after a change. */

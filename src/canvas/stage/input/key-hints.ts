@@ -2,7 +2,8 @@ import './key-hints.css';
 import { html, render, type TemplateResult } from 'lit-html';
 import { inSections, type Placed } from '../../../shell/list-sections';
 import { mount } from '../stage';
-import { sharedBox } from '../view/boxes';
+import { type Box, boxBetween, sharedBox } from '../view/boxes';
+import { clientToWorld } from '../view/view';
 
 /** From the left. */
 const SECTIONS = ['arranging', 'aligning', 'dragging', 'selecting', 'help'] as const;
@@ -33,12 +34,14 @@ export function registerKeyHint(hint: KeyHint): void {
   );
 }
 
-/** Cut off by one of these, the strip would say nothing: it is shown only while none lies over it. */
-export function hintKeysBeside(elements: readonly Element[]): void {
+/**
+ * Cut off by one of these, the strip would say nothing: it is shown only while none lies over it, and while it hides nothing of
+ * use in its part of the world.
+ */
+export function hintKeysBeside(elements: readonly Element[], isOfUse: (hidden: Box) => boolean): void {
   if (!strip) return;
   const own = strip.getBoundingClientRect();
-  strip.classList.toggle(
-    'covered',
-    elements.some((element) => sharedBox(element.getBoundingClientRect(), own)),
-  );
+  const isCovered = elements.some((element) => sharedBox(element.getBoundingClientRect(), own));
+  const hidden = boxBetween(clientToWorld(own.left, own.top), clientToWorld(own.right, own.bottom));
+  strip.classList.toggle('covered', isCovered || isOfUse(hidden));
 }

@@ -70,13 +70,13 @@ export function toolNodePlacement(source: CanvasNode, width = 240, height = 92, 
 
 /**
  * At the wished place, or near it where that is taken: also by `others` that are about to come, but not by `moving`, the node
- * that looks for a place.
+ * that looks for a place. What feeds another node comes no farther to the right than it wishes.
  */
 export function findFreeNodePlacement(
   desired: Point = { x: 0, y: 0 },
   nodeWidth = 320,
   nodeHeight = 200,
-  { moving, others = [] }: { moving?: CanvasNode | undefined; others?: readonly Box[] } = {},
+  { moving, others = [], feeds }: { moving?: CanvasNode | undefined; others?: readonly Box[]; feeds?: boolean } = {},
 ): Point {
   const [width, height] = [Math.max(80, Math.round(nodeWidth)), Math.max(60, Math.round(nodeHeight))];
   const gap = Math.max(24, 28 / Math.max(0.25, zoom()));
@@ -88,9 +88,10 @@ export function findFreeNodePlacement(
     width,
     height,
   });
+  const isOnSide = ([right]: Step) => !feeds || right <= 0;
   const step =
-    IN_RINGS.find((each) => isWithin(boxAt(each), safe) && isFree(boxAt(each), taken)) ??
-    NEAREST_FIRST.find((each) => isFree(boxAt(each), taken));
+    IN_RINGS.find((each) => isOnSide(each) && isWithin(boxAt(each), safe) && isFree(boxAt(each), taken)) ??
+    NEAREST_FIRST.find((each) => isOnSide(each) && isFree(boxAt(each), taken));
   if (!step) return cornerWithin(safe, { ...desired, width, height });
   const { x, y } = boxAt(step);
   return { x, y };

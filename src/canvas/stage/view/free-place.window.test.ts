@@ -36,6 +36,9 @@ test('a new node lies where it is wished, or at the next free place that is in v
   expect(place(20, 200)).toEqual([148, 72]);
   expect(place(300, 560)).toEqual([172, 432]);
 
+  // What feeds a node at the edge of the view stays on its left.
+  expect(at(findFreeNodePlacement({ x: 20, y: 200 }, 100, 100, { feeds: true }))).toEqual([20, 200]);
+
   putCard('there', 300, 200);
   expect(place(300, 200)).toEqual([172, 72]);
   // What is on its way takes its place, too.

@@ -152,7 +152,7 @@ ${pages.map(page)}
 function page({ title, body, pictures }: WebPage, place: number): Markup {
   const shaped = pictures.map((picture) => ({ picture, shape: picture.width / picture.height || USUAL_SHAPE }));
   const { boxes, words } = onSheet(
-    shaped.map(({ shape }) => shape),
+    shaped.map(({ picture, shape }) => ({ shape, caption: picture.caption })),
     { title, body },
     place === 0 ? 'first' : 'next',
   );

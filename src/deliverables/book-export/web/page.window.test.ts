@@ -78,3 +78,24 @@ test.each([1440, 390])('in a window %i wide, pictures keep their shape and nothi
   expect(page.querySelector('.missing')?.textContent).toBe('图片读取失败');
   expect(page.documentElement.scrollWidth).toBe(width);
 });
+
+test('printed, no caption stands on what is below it, however long it is', async () => {
+  const caption = '二层主卧套房与衣帽间 · 从餐厅看向客厅与阳台的对景方向，雨夜，改后第三稿，灯光全开'.repeat(2);
+  const shapes = [1.5, 0.75, 0.56, 1.78, 0.75, 1];
+  const pictures = shapes.map((shape, place) => ({ ...picture(100 * shape, 100, place + 1), caption }));
+  const words = { title: '', body: '光从湖面折入。'.repeat(20) };
+  const page = await open(bookWith({ rooms: [{ name: '客厅', pages: [{ ...words, pictures }] }] }));
+  const boxes = [...page.querySelectorAll<HTMLElement>('figure')].map(({ style }, place) => {
+    const [left = 0, top = 0, across = 0] = ['--left', '--top', '--across'].map((name) =>
+      Number.parseFloat(style.getPropertyValue(name)),
+    );
+    const wide = across * 2.73;
+    // Characters of 9 pt, in lines that are 4.4 mm apart, beside the picture's number.
+    const lines = Math.ceil((caption.length * 3.18) / (wide - 7.5));
+    return { left, right: left + across, top, end: top + wide / (shapes[place] ?? 1) + 1.5 + lines * 4.4 };
+  });
+  for (const one of boxes)
+    for (const other of boxes)
+      if (other.top > one.top && other.left < one.right && other.right > one.left)
+        expect(other.top).toBeGreaterThan(one.end);
+});

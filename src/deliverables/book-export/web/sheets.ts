@@ -2,7 +2,9 @@ import type { Box } from '../../../canvas/stage/view/box';
 import { arrangePage } from '../../books/pages/arranging';
 
 /** What a page of the book has on a sheet of paper that lies across, in the units of books. The styles have the same sizes. */
-const SHEET = { width: 1460, gap: 16, strip: 44, column: 320 };
+const SHEET = { width: 1460, gap: 16, column: 320 };
+/** Captions: their characters, their lines, what is beside and above them, and how many lines they get. */
+const CAPTION = { size: 17, line: 24, beside: 40, above: 20, most: 6 };
 /** The first of a section stands below its heading. */
 const HEIGHTS = { first: 802, next: 984 };
 const UNITS_IN_MM = SHEET.width / 273;
@@ -14,16 +16,38 @@ const ABOVE = 60;
 const COLUMN = 840;
 const BESIDE_TITLE = 0.66;
 
+interface Shown {
+  shape: number;
+  caption: string;
+}
+
+const linesIn = (text: string, size: number, width: number) => Math.ceil((text.length * size) / width);
+
 /** Where pictures and words stand when the page is printed: as in the book, however the browser shows them. */
 export function onSheet(
-  shapes: readonly number[],
-  { title, body }: { title: string; body: string },
+  pictures: readonly Shown[],
+  words: { title: string; body: string },
   place: keyof typeof HEIGHTS,
 ) {
-  const linesIn = (text: string, size: number, width: number) => Math.ceil((text.length * size) / width);
+  for (let lines = 1; ; lines += 1) {
+    const arranged = arrangement(pictures, words, HEIGHTS[place], CAPTION.above + lines * CAPTION.line);
+    const isLonger = ({ caption }: Shown, picture: number) =>
+      linesIn(caption, CAPTION.size, (arranged.boxes[picture]?.width ?? 0) - CAPTION.beside) > lines;
+    if (lines === CAPTION.most || !pictures.some(isLonger)) return arranged;
+  }
+}
+
+function arrangement(
+  pictures: readonly Shown[],
+  { title, body }: { title: string; body: string },
+  height: number,
+  strip: number,
+) {
+  const shapes = pictures.map(({ shape }) => shape);
   return arrangePage(shapes, {
     ...SHEET,
-    height: HEIGHTS[place],
+    height,
+    strip,
     wordsIn(width) {
       if (!body) return 0;
       const wide = isColumn(width) ? width : width * BESIDE_TITLE;

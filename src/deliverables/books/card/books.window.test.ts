@@ -1,12 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
+import { canEnd, connectAll } from '../../../canvas/editing/connecting/pairs';
 import { duplicateSelection } from '../../../canvas/editing/copies/duplicate';
 import { captureSelectionTemplate, instantiateTemplate } from '../../../canvas/editing/copies/templates';
 import { deleteNodes } from '../../../canvas/editing/history/deletion';
 import { select, setSelection } from '../../../canvas/editing/selection/selection';
+import { givePictures } from '../../../canvas/editing/taking/picture-targets';
 import { createGraphEdge, removeEdges } from '../../../canvas/graph/edge-changes';
-import { newGraphStore } from '../../../canvas/graph/open-graph';
+import { graphStore, newGraphStore } from '../../../canvas/graph/open-graph';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { historyDepth, redo, undo } from '../../../canvas/stage/history/history';
 import { nodeKind } from '../../../canvas/stage/node-kinds';
@@ -25,6 +27,7 @@ import { presentLayout, takeBook } from '../plan/book';
 import { layoutPageCopy, setLayoutPageCopy, withItems } from '../plan/page-copy';
 import { layoutMediaPages, layoutPagePlan } from '../plan/page-plan';
 import { startBooks } from '../start-books';
+import { rewriteBook } from './book-step';
 import { takeResults } from './connected-items';
 import { createLayoutNode } from './create-layout';
 import { isLayoutNode, type LayoutNode } from './layout-node';
@@ -86,6 +89,21 @@ test('selected pictures make a book, and go with their edges; an undo brings the
   expect(canvasNodes().some(isLayoutNode)).toBe(false);
   await redo();
   expect(canvasNodes().filter(isLayoutNode).map(labels)).toEqual(['甲乙丙丁']);
+});
+
+test('a picture that was taken out of a book comes back when it is connected or dropped there once more', async () => {
+  const [one, other] = [await putPicture('甲'), await putPicture('乙')];
+  setSelection([one, other], true);
+  const card = makeBook();
+  expect(canEnd(one, card, 'out')).toBe(false);
+  rewriteBook(card, { ...withItems(card.vdLayout, card.vdLayout.items.slice(1)), dropped: ['甲'] });
+  expect([labels(card), canEnd(one, card, 'out')]).toEqual(['乙', true]);
+  connectAll({ nodes: [one], side: 'out' }, card);
+  expect([labels(card), card.vdLayout.dropped]).toEqual(['乙甲', []]);
+  await undo();
+  expect(labels(card)).toBe('乙');
+  await givePictures({ node: card, zone: '' }, { nodes: [one, other], incoming: [] });
+  expect([labels(card), graphStore().edges.size]).toEqual(['乙甲', 2]);
 });
 
 test('a book shows what its pictures have become, and calls them as the designer does', async () => {

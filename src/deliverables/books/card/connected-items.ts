@@ -53,6 +53,15 @@ export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolea
   return added.length > 0;
 }
 
+/** The book with all that a connected node gives; undefined where nothing of that is missing. */
+export function withAgain(card: LayoutNode, { vdId }: CanvasNode): LayoutConfig | undefined {
+  const { vdLayout: layout } = card;
+  const items = missing(itemsOf(vdId), presentLayout(card).items);
+  if (items.length === 0) return undefined;
+  const back = new Set(items.map(({ sourceNodeId }) => sourceNodeId));
+  return { ...withMore(layout, items), dropped: layout.dropped?.filter((id) => !back.has(id)) };
+}
+
 /** What the generators and tools that feed a book have made since comes into it. The run is the undo step. */
 export function takeResults(card: LayoutNode): void {
   const { vdLayout: layout } = card;

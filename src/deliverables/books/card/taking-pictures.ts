@@ -2,6 +2,7 @@ import { connectAll } from '../../../canvas/editing/connecting/pairs';
 import { storeImage } from '../../../canvas/kinds/image/store-image';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { arriving } from '../../../canvas/stage/arrivals';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { pushUndoCommand } from '../../../canvas/stage/history/history';
 import type { Incoming } from '../../../canvas/stage/media/new-pictures';
 import type { GivenPictures } from '../../../canvas/stage/node-creation';
@@ -12,8 +13,8 @@ import { fileTitle } from '../../../contract/file-names';
 import { answered } from '../../../contract/outcome';
 import { failureText } from '../../../contract/plain';
 import type { LayoutItem } from '../config/layout-config';
-import { bookStep } from './book-step';
-import { addItems } from './connected-items';
+import { bookStep, rewriteBook } from './book-step';
+import { addItems, withAgain } from './connected-items';
 import { isLayoutNode, type LayoutNode } from './layout-node';
 
 /** Pictures of the canvas are connected with a book; those from outside come into it alone. */
@@ -21,6 +22,12 @@ export async function takeIntoBook(card: LayoutNode, { nodes, incoming }: GivenP
   if (nodes.length > 0) connectAll({ nodes, side: 'out' }, card);
   const scope = incoming.length > 0 && requireProject();
   if (scope) await arriving(scope, bring(scope, card.vdId, incoming));
+}
+
+/** What a connected node gives, and the user has taken out of the book, comes back when it is connected once more. */
+export function takenOutBefore(card: LayoutNode, from: CanvasNode): (() => void) | undefined {
+  const again = withAgain(card, from);
+  return again && (() => rewriteBook(card, again));
 }
 
 async function bring(scope: ProjectScope, id: string, incoming: readonly Incoming[]): Promise<void> {

@@ -73,3 +73,13 @@ test('pictures beside each other begin on the same line, even where they would b
   const tops = [...new Set(boxes.map(({ y }) => Math.round(y)))];
   for (const [place, top] of tops.slice(1).entries()) expect(top - (tops[place] ?? 0)).toBeGreaterThan(60);
 });
+
+test.each([
+  ['four wide', 4, 1.5, [2, 2]],
+  ['six upright', 6, 0.75, [6]],
+])('%s pictures of one shape stand in even rows, and none of them small', (_, count, shape, rows) => {
+  const { boxes } = arrangePage(Array(count).fill(shape), pageWith(PAGES[0] as (typeof PAGES)[0], 12_000));
+  const tops = [...new Set(boxes.map(({ y }) => y))];
+  expect(tops.map((top) => boxes.filter(({ y }) => y === top).length)).toEqual(rows);
+  expect(new Set(boxes.map(({ width }) => Math.round(width))).size).toBe(1);
+});

@@ -47,10 +47,13 @@ const LEAST_USED = 0.9;
 const UNUSED = 0.8;
 /** No picture should be so many times as large as another, twice as wide and high, unless their shapes are further apart. */
 const MOST_UNEVEN = 4;
+/** Where all have about the same shape, they should have about the same size, too. */
+const SAME_SHAPE = 1.15;
+const SAME_SIZE = 1.5;
 /** How soon pictures of too different sizes are worse than smaller ones. */
 const FAIRNESS = 2.5;
 /** Edges that are closer than so many gaps, and not level, look like a mistake. Pictures count less then. */
-const NEARLY = { tops: 7, sides: 2 };
+const NEARLY = { tops: 7, sides: 3 };
 const ASKEW = 0.5;
 /** Rows are as high as they have to be, to so many units. */
 const EXACT = 2;
@@ -64,6 +67,7 @@ export function arrangePage(shapes: readonly number[], space: PageSpace): Arrang
   const { width, height } = space;
   let best: Arranged = { boxes: [], words: { x: 0, y: 0, width, height } };
   let most = Number.NEGATIVE_INFINITY;
+  const mostUneven = Math.max(...shapes) / Math.min(...shapes) < SAME_SHAPE ? SAME_SIZE : MOST_UNEVEN;
   for (const rows of partings(shapes)) {
     for (const way of waysToPlace(rows, space)) {
       if (!way.boxes.every((box) => box.width > 0 && box.height > 0)) continue;
@@ -71,7 +75,7 @@ export function arrangePage(shapes: readonly number[], space: PageSpace): Arrang
       // To compare each picture with all others takes longer, and makes no way better.
       if (seen - lost <= most) continue;
       const isLevel = areLevel(way.boxes, space);
-      const worth = (seen * (isLevel ? 1 : ASKEW)) / unevenness(way.boxes) ** FAIRNESS - lost;
+      const worth = (seen * (isLevel ? 1 : ASKEW)) / unevenness(way.boxes, mostUneven) ** FAIRNESS - lost;
       if (worth > most) [best, most] = [way, worth];
     }
   }
@@ -239,20 +243,20 @@ function worthOf({ boxes, words, likes, hole }: Way, { width, height, wordsIn }:
 }
 
 /** How much further the areas of two pictures are apart than they may be; 1 where none are. */
-function unevenness(boxes: readonly Box[]): number {
+function unevenness(boxes: readonly Box[], most: number): number {
   let worst = 1;
   for (const one of boxes) {
     for (const other of boxes) {
       const areas = areaOf(one) / areaOf(other);
-      if (areas <= MOST_UNEVEN) continue;
+      if (areas <= most) continue;
       const shapes = (one.width * other.height) / (one.height * other.width);
-      worst = Math.max(worst, areas / Math.max(MOST_UNEVEN, shapes, 1 / shapes));
+      worst = Math.max(worst, areas / Math.max(most, shapes, 1 / shapes));
     }
   }
   return worst;
 }
 
-/** Whether pictures beside each other begin on one line, and those below each other, too, or else clearly apart. */
+/** Whether pictures beside each other begin on one line, and those below each other begin and end on one, or else clearly apart. */
 function areLevel(boxes: readonly Box[], { gap, strip }: PageSpace): boolean {
   const isOff = (one: number, other: number, gaps: number) => {
     const apart = Math.abs(one - other);
@@ -262,7 +266,9 @@ function areLevel(boxes: readonly Box[], { gap, strip }: PageSpace): boolean {
     boxes.every((other) => {
       const isBeside = Math.abs(other.x - one.x - one.width - gap) < 0.5;
       const isUnder = Math.abs(other.y - one.y - one.height - strip - gap) < 0.5;
-      return !(isBeside && isOff(one.y, other.y, NEARLY.tops)) && !(isUnder && isOff(one.x, other.x, NEARLY.sides));
+      const isOffBelow =
+        isOff(one.x, other.x, NEARLY.sides) || isOff(one.x + one.width, other.x + other.width, NEARLY.sides);
+      return !(isBeside && isOff(one.y, other.y, NEARLY.tops)) && !(isUnder && isOffBelow);
     }),
   );
 }

@@ -7,13 +7,13 @@ import { type PagePlace, studioName, today } from './frame';
 import { shapeOf } from './loading';
 import type { PagePiece, PageText } from './piece';
 import type { Sheet } from './sheet';
-import { setText, setTitle } from './type';
+import { isCut, setText, setTitle } from './type';
 
 /** As long as nobody has written what the design is about. */
 export const USUAL_CONCEPT = '以空间为线索，呈现材质、光影与生活方式的整体关系。';
 
 interface Cover {
-  /** The picture's place. It begins in the page's corner. */
+  /** The picture's place. It begins at the page's edge. */
   hero: Box;
   words: PagePiece[];
   /** The text ends with the page. */
@@ -27,10 +27,13 @@ const FOOT_ROOM = 118;
 const GAP = 66;
 /** Of a picture that spans the page, so much is seen at the least. */
 const LEAST_SEEN = 0.88;
-/** A panorama is seen as if it were no wider: whole, it would be a strip above an empty page. */
-const WIDEST = 16 / 9;
+/** A panorama is seen as if it were no wider: whole, it would be a strip on an empty page. */
+const WIDEST = 2.4;
 /** What is free then stands partly above the words, and no more than this. */
 const MOST_ABOVE = 40;
+/** Where a wide picture leaves more of the page free, a part of that is above it. */
+const MOST_FREE = 0.25;
+const ABOVE_HERO = 0.38;
 /** From a picture in the corner to the title below it. */
 const ABOVE_TITLE = 50;
 
@@ -99,10 +102,12 @@ function filled(cover: Cover, shape: number, { width, height }: Sheet): Cover {
   const { hero, words } = cover;
   const left = Math.max(0, height - FOOT_ROOM - Math.max(...words.map((piece) => piece.y + piece.height)));
   const taller = clamp(width / shape / LEAST_SEEN - hero.height, 0, left);
+  const free = left - taller;
+  const above = free > height * MOST_FREE ? free * ABOVE_HERO : 0;
   return {
     ...cover,
-    hero: { ...hero, height: hero.height + taller },
-    words: words.map((piece) => movedDown(piece, taller + Math.min(left - taller, MOST_ABOVE))),
+    hero: { ...hero, y: above, height: hero.height + taller },
+    words: words.map((piece) => movedDown(piece, taller + above + Math.min(free - above, MOST_ABOVE))),
   };
 }
 
@@ -203,10 +208,6 @@ function conceptAt(layout: LayoutConfig, place: Place, { height, unit, style }: 
 /** Whether a text leaves the foot of a cover free. */
 function endsAbove({ y, height }: PageText, pageHeight: number): boolean {
   return y + height <= pageHeight - FOOT_ROOM;
-}
-
-function isCut({ lines }: PageText): boolean {
-  return !!lines.at(-1)?.text.endsWith('…');
 }
 
 function movedDown<Piece extends PagePiece>(piece: Piece, by: number): Piece {

@@ -9,7 +9,7 @@ import { arrangePage } from './arranging';
 import { shapeOf } from './loading';
 import type { PagePiece, PageText } from './piece';
 import type { Sheet } from './sheet';
-import { setText, setTitle, topOnLine } from './type';
+import { isCut, setText, setTitle, topOnLine } from './type';
 
 /** The radius of a disc on a picture. */
 const MARK = 0.0034;
@@ -20,6 +20,10 @@ const CAPTION_LEADING = 1.4;
 
 /** Of a picture that cannot be read. */
 const USUAL_SHAPE = 1.5;
+
+/** Where more of a page stays free, as with one panorama on upright paper, a part of that is left above the pictures. */
+const MOST_FREE = 0.38;
+const ABOVE = 0.38;
 
 /** Columns of words are tried in such steps. */
 const STEP = 16;
@@ -95,20 +99,25 @@ function arrangement(
       return height;
     },
   });
-  const onPage = (box: Box): Box => ({ ...box, x: box.x + margin, y: box.y + top });
+  const end = Math.max(
+    arranged.words.y + copyPieces(words, arranged.words, sheet).height,
+    ...arranged.boxes.map((box) => box.y + box.height),
+  );
+  const free = 1 - end / (bottom - top);
+  const down = free > MOST_FREE ? free * ABOVE * (bottom - top) : 0;
+  const onPage = (box: Box): Box => ({ ...box, x: box.x + margin, y: box.y + top + down });
   return { boxes: arranged.boxes.map(onPage), copy: copyPieces(words, onPage(arranged.words), sheet).pieces };
 }
 
-/** A page's words: the title beside the text or, in a narrow column, above it. Only what is too long for any page is cut. */
+/** A title has two lines, or as many more as it takes. */
+const MORE_LINES = [3, 4, 9];
+
+/** A page's words: the title beside the text or, in a narrow column, above it. */
 function copyPieces({ title, body }: PageWords, { x, y, width, height: room }: Box, sheet: Sheet) {
   const { unit, style } = sheet;
   const isNarrow = width < unit * 0.45;
   const bar = { x, y, width: 38, height: 3, fill: style.accent };
-  const heading = setTitle(
-    title,
-    { size: sheet.width * 0.023, isSerif: true, color: style.ink, leading: 1.3 },
-    { x, y: y + 22, width: isNarrow ? width : width * 0.3, most: 2, least: 0.7 },
-  );
+  const heading = wholeTitle(title, { x, y: y + 22, width: isNarrow ? width : width * 0.3 }, sheet);
   const type = { size: unit * 0.0105, color: style.ink, leading: 1.75 };
   const line = heading.lines[0]?.y ?? y;
   const place = isNarrow
@@ -118,4 +127,12 @@ function copyPieces({ title, body }: PageWords, { x, y, width, height: room }: B
   const most = Math.max(2, Math.floor((y + room - place.y - type.size) / (type.size * type.leading)) + 1);
   const text = setText(body, type, { ...place, most, least: 0.86, isJustified: true });
   return { pieces: [bar, heading, text], height: Math.max(heading.y + heading.height, text.y + text.height) - y };
+}
+
+function wholeTitle(title: string, place: { x: number; y: number; width: number }, { width, style }: Sheet): PageText {
+  const type = { size: width * 0.023, isSerif: true, color: style.ink, leading: 1.3 };
+  const inLines = (most: number) => setTitle(title, type, { ...place, most, least: 0.7 });
+  let set = inLines(2);
+  for (const most of MORE_LINES) if (isCut(set)) set = inLines(most);
+  return set;
 }

@@ -63,6 +63,17 @@ test.each([
   }
 });
 
+test('a page of many rooms names all of them', async () => {
+  for (const aspect of ['16:9', '1:1', 'A4'] as const) {
+    const book = bookWith([1.5, 0.75, 1.5, 0.75, 1, 1.41], { aspect, columns: 3 });
+    const rooms = ['一层南向会客厅', '二层主卧套房与衣帽间', '地下一层影音室', '儿童房', '厨房', '负一层收藏室'];
+    for (const [place, room] of rooms.entries()) Object.assign(book.layout.items[place] ?? {}, { room });
+    const titles = (await piecesOfPage(book, 1)).filter(isText).filter(({ font }) => font.includes('Serif'));
+    const told = titles.flatMap(({ lines }) => lines.map(({ text }) => text)).join('');
+    for (const room of rooms) expect(told.replaceAll(' ', ''), aspect).toContain(room);
+  }
+});
+
 function isOver(one: PagePiece, other: PagePiece): boolean {
   const across = Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x);
   const down = Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y);

@@ -143,6 +143,11 @@ export async function loadTypefaces(): Promise<void> {
   await Promise.all(faces.map((face) => document.fonts.load(face, '岚筑A·')));
 }
 
+/** Whether more was to be said than there was room for. */
+export function isCut({ lines }: Pick<PageText, 'lines'>): boolean {
+  return !!lines.at(-1)?.text.endsWith('…');
+}
+
 function fontOf({ size, weight = 400, isSerif }: Type): string {
   return isSerif ? `700 ${size}px "VIRDA Serif", serif` : `${weight} ${size}px "VIRDA Sans", sans-serif`;
 }

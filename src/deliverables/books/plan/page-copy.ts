@@ -1,6 +1,6 @@
 import { captionOf } from '../config/items';
 import type { LayoutConfig, LayoutItem, LayoutPageCopy } from '../config/layout-config';
-import { type LayoutPage, layoutGridSpec, layoutMediaPages, type MediaPage } from './page-plan';
+import { type LayoutPage, layoutMediaPages, type MediaPage } from './page-plan';
 
 /** The words of a page: a title of a few characters, and a paragraph. */
 export interface PageWords {
@@ -14,6 +14,9 @@ const MOST_NAMES = 3;
 /** Results are called by their cameras: the designer's, and none of the client's words. */
 const BY_CAMERA = /机位 \d+$/;
 
+/** Drawings show no materials, and no light. */
+const DRAWING = /平面|户型|布置图|立面|剖面|图纸|彩平|轴测/;
+
 /**
  * What a page says as long as nobody has written anything for it. It holds for all of its pictures: these can be of one angle,
  * or of no room, such as a plan.
@@ -25,7 +28,8 @@ export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): Page
   const parts = distinct(called);
   const isCalled = called.every(Boolean) && (rooms.length > 0 || parts.length <= MOST_NAMES);
   const title = isCalled ? parts.join(' / ') : '空间叙事';
-  const end = '空间关系、材质触感与光影层次，延续方案的整体气质。';
+  const hasDrawing = items.some(({ label, room }) => DRAWING.test(label) || DRAWING.test(room));
+  const end = `空间关系${hasDrawing ? '与整体布局' : '、材质触感与光影层次'}，延续方案的整体气质。`;
   if (items.length === 1) return { title, body: `${rooms[0] ?? '这一空间'}的${end}` };
   // Files are often called like the room that they show: that says nothing of the single ones.
   const areNamed = names.every((name) => name && !rooms.includes(name));
@@ -59,7 +63,7 @@ export function hasPageCopy(layout: Pick<LayoutConfig, 'pageCopy'>, page: MediaP
   return !!writtenFor(layout, page);
 }
 
-/** Writes the words of a page of pictures; other pages have none. */
+/** Writes the words of a page of pictures; other pages have none. What it says anyway is nobody's: it goes on as the pictures do. */
 export function setLayoutPageCopy(
   layout: Pick<LayoutConfig, 'pageCopy'>,
   page: LayoutPage,
@@ -67,29 +71,43 @@ export function setLayoutPageCopy(
 ) {
   if (page.kind !== 'media') return;
   const start = writtenFor(layout, page)?.start ?? page.start;
-  const written = { start, title: title.trim(), body: body.trim() };
+  const usual = defaultLayoutPageCopy(page);
+  const own = (words: string, otherwise: string) => (words.trim() === otherwise ? '' : words.trim());
+  const written = { start, title: own(title, usual.title), body: own(body, usual.body) };
   layout.pageCopy = inOrder([...layout.pageCopy.filter((copy) => copy.start !== start), written]);
 }
 
 /**
- * The book with these pictures in place of its own. What was written for a page goes where its first picture goes; where that
- * has gone, or comes to a page with words of its own, it stays with the next of its pictures.
+ * The book with these pictures in place of its own. What was written for a page goes where most of its pictures go, unless
+ * more of another page's go there. Words that find no page stay with their picture, for when it is back.
  */
 export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutItem[]): Book {
   const places = new Map(items.map((item, place) => [keyOf(item), place]));
-  const { capacity } = layoutGridSpec(book);
-  const pageOf = (place: number) => Math.floor(place / capacity);
+  const next = layoutMediaPages({ ...book, items });
   const pages = layoutMediaPages(book);
-  const taken = new Set<number>();
-  const pageCopy = inOrder(book.pageCopy).flatMap((copy): LayoutPageCopy[] => {
+  const copies = inOrder(book.pageCopy).map((copy) => {
     const page = pages.find((page) => isOn(page, copy));
     const isSeen = !!page && writtenFor(book, page) === copy;
     const pictures = [...book.items.slice(copy.start, copy.start + 1), ...(isSeen ? page.items : [])];
-    const left = pictures.flatMap((item) => places.get(keyOf(item)) ?? []);
-    const start = left.find((place) => !taken.has(pageOf(place))) ?? left[0];
-    if (start === undefined) return [];
-    if (isSeen) taken.add(pageOf(start));
-    return [{ ...copy, start }];
+    return { copy, isSeen, left: [...new Set(pictures.flatMap((item) => places.get(keyOf(item)) ?? []))] };
+  });
+  const wishes = copies.flatMap(({ copy, isSeen, left }) =>
+    (isSeen ? next : []).flatMap((page) => {
+      const own = left.filter((place) => isOn(page, { start: place }));
+      const [start] = own;
+      return start === undefined ? [] : { copy, page, start, own: own.length, others: page.items.length - own.length };
+    }),
+  );
+  const starts = new Map<LayoutPageCopy, number>();
+  const taken = new Set<MediaPage>();
+  for (const { copy, page, start } of wishes.toSorted((one, two) => two.own - one.own || one.others - two.others)) {
+    if (starts.has(copy) || taken.has(page)) continue;
+    starts.set(copy, start);
+    taken.add(page);
+  }
+  const pageCopy = copies.flatMap(({ copy, left }): LayoutPageCopy[] => {
+    const start = starts.get(copy) ?? left[0];
+    return start === undefined ? [] : [{ ...copy, start }];
   });
   return { ...book, items, pageCopy: inOrder(pageCopy) };
 }
@@ -111,7 +129,7 @@ function writtenFor({ pageCopy }: Pick<LayoutConfig, 'pageCopy'>, page: MediaPag
   return inOrder(pageCopy).find((copy) => isOn(page, copy) && !!(copy.title.trim() || copy.body.trim()));
 }
 
-function isOn({ start, items }: MediaPage, copy: LayoutPageCopy): boolean {
+function isOn({ start, items }: MediaPage, copy: Pick<LayoutPageCopy, 'start'>): boolean {
   return copy.start >= start && copy.start < start + items.length;
 }
 

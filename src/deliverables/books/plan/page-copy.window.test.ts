@@ -13,6 +13,13 @@ test.each([
   // A plan of the whole flat is in no room, and not in that of its neighbours.
   [['客厅', '客厅', ''], ['客厅', '客厅', '平面图'], '客厅 / 平面图', '设计通过客厅、平面图呈现'],
   [['客厅', '客厅', ''], ['', '', ''], '空间叙事', '设计通过 3 张画面呈现'],
+  // They show no materials, and no light.
+  [
+    ['', ''],
+    ['平面图', '彩平图 · 楼层 1F'],
+    '平面图 / 彩平图 · 楼层 1F',
+    '设计通过平面图、彩平图 · 楼层 1F呈现空间关系与整体布局，',
+  ],
   // The numbers of cameras are the designer's.
   [['客厅', '客厅'], ['02 IMG_2041 客厅', '奶油风 · 机位 1'], '客厅', '客厅通过 2 张画面呈现'],
   [['', ''], ['奶油风 · 机位 1', '奶油风 · 机位 2'], '空间叙事', '设计通过 2 张画面呈现'],
@@ -36,4 +43,20 @@ test('what is written while pictures are gone is not hidden by earlier words, an
   const titles = (book: typeof before) => layoutMediaPages(book).map((page) => layoutPageCopy(book, page).title);
   expect(titles(withItems(after, items.slice(1)))).toEqual(pages.map((_, place) => `新${place}`));
   expect(titles(after)).toEqual(['新0', '新1', expect.any(String)]);
+});
+
+test('words stay with most of their pictures when one is taken out or moved, and follow the pictures where nobody wrote them', () => {
+  const items = Array.from('甲乙丙丁戊己庚辛', (label) => ({ sourceNodeId: label, src: '', label, room: '' }));
+  const book = { ...layoutConfigDefaults(items), pageCopy: [{ start: 4, title: '厨房', body: '' }] };
+  const pageOf = (left: typeof items) => {
+    const next = withItems(book, left);
+    return layoutMediaPages(next).findIndex((page) => layoutPageCopy(next, page).title === '厨房');
+  };
+  expect(pageOf(items.slice(1))).toBe(1);
+  expect(pageOf(items.toSpliced(4, 1).toSpliced(1, 0, items[4] as (typeof items)[0]))).toBe(1);
+  expect(pageOf(items.slice(4))).toBe(0);
+  const [page] = layoutMediaPages(book);
+  if (!page) throw new Error('it has pages');
+  setLayoutPageCopy(book, page, { ...layoutPageCopy(book, page), body: '只写了正文' });
+  expect(book.pageCopy[0]).toEqual({ start: 0, title: '', body: '只写了正文' });
 });

@@ -31,6 +31,9 @@ export function openSoftEditor(node: SoftNode): void {
       footer: () => editorFooter(editing, save),
       leave,
       closed: editing.end,
+      commands: [
+        { id: 'put-back', label: '撤销删除', keys: ['Ctrl+Z'], when: () => !!editing.deleted, run: editing.putBack },
+      ],
     });
     shell.mask.classList.add('soft-editor');
     const renderings = openRenderings(shell.stage, () => editing.sources, draw);
@@ -56,7 +59,8 @@ export function openSoftEditor(node: SoftNode): void {
       held: () => withoutThumbs(editing.held()),
       read: (stored) => storedSoftConfig(stored),
       take(list) {
-        editing.take(withThumbs(list, [...editing.list.items, ...editing.held().items]));
+        // Looked for once more, a piece can be seen in a newer rendering.
+        editing.take(withThumbs(list, [...editing.held().items, ...editing.list.items]));
         void cutOutMissing();
       },
       merge: mergedList,

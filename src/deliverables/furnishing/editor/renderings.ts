@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choiceButtons } from '../../../canvas/editing/controls/fields';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
-import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
+import { mediaNodeSizeForOutput, mediaOutputCacheKey, mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
 import { placeNumber } from '../../../shell/texts';
 import { type SoftItem, softItemStatus } from '../items';
 import { placesOn } from '../seen-places';
@@ -22,14 +22,16 @@ export interface Renderings {
 
 /** `draw` is called when there is something else to see. */
 export function openRenderings(page: HTMLElement, sources: () => readonly CanvasNode[], draw: () => void): Renderings {
-  /** By the ids of their nodes; empty until they have been read. */
+  /** By what their nodes show; empty until they have been read. */
   const pictures = new Map<string, string>();
+  const keyOf = (node: CanvasNode) => mediaOutputCacheKey(node, EDGE);
   let chosen = '';
 
   async function read(node: CanvasNode): Promise<void> {
-    pictures.set(node.vdId, '');
+    const key = keyOf(node);
+    pictures.set(key, '');
     // One whose file is away is answered as none.
-    pictures.set(node.vdId, (await mediaOutputDataURL(node, EDGE).catch(() => '')) || 'unreadable');
+    pictures.set(key, (await mediaOutputDataURL(node, EDGE).catch(() => '')) || 'unreadable');
     draw();
   }
 
@@ -59,7 +61,7 @@ export function openRenderings(page: HTMLElement, sources: () => readonly Canvas
       const all = sources();
       const node = active(items);
       if (!node) return html`<p class="soft-empty">先把同空间效果图连接到软装节点的左侧输入口</p>`;
-      if (!pictures.has(node.vdId)) void read(node);
+      if (!pictures.has(keyOf(node))) void read(node);
       return html`
         ${choiceButtons({
           name: '机位',
@@ -68,7 +70,7 @@ export function openRenderings(page: HTMLElement, sources: () => readonly Canvas
           value: node.vdId,
           choose: show,
         })}
-        ${picture(node, pictures.get(node.vdId) ?? '', marks(node, items, showRow))}
+        ${picture(node, pictures.get(keyOf(node)) ?? '', marks(node, items, showRow))}
         <small>编号与右侧软装条目一一对应。点击画面编号可定位条目；右侧可复核名称、材质、颜色与选品状态。</small>
       `;
     },

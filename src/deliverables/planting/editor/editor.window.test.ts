@@ -2,12 +2,14 @@ import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { openTestPlanting } from '../test-planting';
 import '../../../page/styles/index.css';
+import { deleteNodes } from '../../../canvas/editing/history/deletion';
 import { connect } from '../../../canvas/graph/open-graph';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { undo } from '../../../canvas/stage/history/history';
 import { nodeById, nodes } from '../../../canvas/stage/node-list';
 import { workOn } from '../../../canvas/stage/node-work/node-work';
-import { pictureURL, putNode } from '../../../canvas/test-nodes';
+import { pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
 import { clonePlain } from '../../../contract/plain';
 import { makeBlue } from '../../../tools/masked-edit/test-pictures';
 import { softPlantItemDefaults } from '../planting';
@@ -115,6 +117,23 @@ test('a product that has given way to another one does not come back to be bough
   await press('关闭');
 });
 
+test('a product that has given way to another one takes its name along; one that was typed stays', async () => {
+  openSoftPlantEditor(card());
+  await userEvent.fill(page.getByLabelText(/^名称/).nth(1), '胡桃木矮柜');
+  for (const [row, picture] of [
+    ['第 1 件选图', /^床头柜 已连入/],
+    ['第 2 件选图', /^米白三人沙发 点选使用/],
+  ] as const) {
+    await press(row);
+    await press(picture);
+  }
+  await press('保存');
+  expect(items()).toMatchObject([
+    { category: '床头柜', name: '' },
+    { category: '沙发', name: '胡桃木矮柜' },
+  ]);
+});
+
 test('what was done in a picture of the space is there again with it, whatever was saved meanwhile', async () => {
   openSoftPlantEditor(card());
   await draw([0.1, 0.1], [0.5, 0.5]);
@@ -190,6 +209,41 @@ test('a product that gets another place while it is being placed is still to be 
   // Its picture has come, and nothing goes on any more.
   await expect.poll(() => [nodes.length, workOn(card())]).toEqual([5, undefined]);
   expect(plantingOf(card()).items).toMatchObject([{ status: 'pending', resultId: '' }]);
+});
+
+test('a place that is drawn on a plan while its rendering is made stays on the plan, and nothing is placed twice', async () => {
+  card().vdSoftPlant.spaceType = 'plan';
+  openSoftPlantEditor(card());
+  await draw([0.1, 0.1], [0.5, 0.5]);
+  engine.fates.push(makeBlue, async (call) => {
+    await draw([0.5, 0.5], [0.9, 0.9]);
+    return makeBlue(call);
+  });
+  await press('生成未植入项（2 张）');
+  await expect.poll(() => [engine.calls.length, workOn(card())]).toEqual([2, undefined]);
+  await expect.element(page.getByRole('button', { name: '生成未植入项', exact: true })).toBeDisabled();
+  await press('保存');
+  const [first] = plantingOf(card()).items;
+  expect([first?.status, first?.box]).toEqual(['done', null]);
+  deleteNodes(new Set(card().vdSoftPlant.placed.flatMap(({ id, isWhole }) => (isWhole ? id : []))));
+  expect(plantingOf(card()).items[0]?.box?.[0]).toBeCloseTo(0.5, 1);
+});
+
+test('another picture of the space comes while places are drawn: they stay on the one that was seen, and the user is told', async () => {
+  const room = nodeById('room') as CanvasNode & { vdSrc: string };
+  const [before, after] = [room.vdSrc, pictureURL(300, 200, '#00c000')];
+  const show = (vdSrc: string) => {
+    Object.assign(room, { vdSrc });
+    afterMutation();
+  };
+  openSoftPlantEditor(card());
+  await draw([0.1, 0.1], [0.5, 0.5]);
+  show(after);
+  expect(toasts().at(-1)).toContain('落位框留在原图上');
+  await press('保存');
+  expect(plantingOf(card()).items[0]?.box).toBe(null);
+  show(before);
+  expect(plantingOf(card()).items[0]?.box?.[0]).toBeCloseTo(0.1, 1);
 });
 
 test('what a crash has left of the editor takes nothing back that a run has placed since', async () => {

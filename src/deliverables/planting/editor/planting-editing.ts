@@ -2,13 +2,16 @@ import { isSame } from '../../../canvas/editing/writing/merged';
 import { ownStep } from '../../../canvas/editing/writing/own-step';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { pushUndoCommand } from '../../../canvas/stage/history/history';
-import { mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
+import { mediaOutputCacheKey, mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
 import { nodeNow } from '../../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork, hadJustTurned, workOn } from '../../../canvas/stage/node-work/node-work';
 import { say } from '../../../canvas/stage/say';
 import { clonePlain } from '../../../contract/plain';
 import { followEngines } from '../../../providers/engine-news';
 import {
+  broughtInto,
+  haveOnePicture,
+  mergedPlanting,
   type SoftPlantConfig,
   softPlantItemDefaults,
   storedSoftPlant,
@@ -61,7 +64,8 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
   let active = config.items[0]?.id ?? '';
   let hint = '';
   let space: ShownSpace = { words: '正在载入图片…' };
-  let shownId = '';
+  /** The picture that is seen, or on its way. */
+  let shown = '';
   let isOpen = true;
 
   const editing: PlantingEditing = {
@@ -126,39 +130,46 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
       if (failed && ending === 'made') say(`完成，${failed} 件失败`, true);
       // What has failed says so in its row.
       hint = failed || ending === 'made' ? '' : message;
-      if (isOpen) takeProgress();
+      if (isOpen) take(config);
     },
   };
-  const unfollow = followNodeWork(({ nodeId }) => nodeId === id && takeProgress());
+  // What a run has done meanwhile is seen at once.
+  const unfollow = followNodeWork(({ nodeId }) => nodeId === id && take(config));
   // The key that was missing can be there now.
   const endEngines = followEngines(() => {
     hint = '';
     draw();
   });
-  const endEdits = followEdits(id, () => {
-    write();
-    changed();
+  const endEdits = followEdits(id, {
+    space: () => config.space,
+    write() {
+      write();
+      changed();
+    },
   });
   void showSpace();
 
-  /** What a run has done meanwhile is seen at once. */
-  function takeProgress(): void {
-    take(config);
-    void showSpace();
-  }
-
   function take(next: SoftPlantConfig): void {
-    config = clonePlain(withPlacements(next, plantingOf(live())));
+    const now = plantingOf(live());
+    if (!haveOnePicture(config, now)) {
+      const isLeft = config.items.some(({ box, status }) => box && status !== 'done');
+      if (isLeft) say('空间图已更换：还没植入的落位框留在原图上，请在新图上重新框选', true);
+      // Nothing more is drawn on the one before.
+      [space, shown] = [{ words: '正在载入图片…' }, ''];
+    }
+    config = clonePlain(withPlacements(next, now));
     if (!config.items.some((item) => item.id === active)) active = config.items[0]?.id ?? '';
     draw();
+    void showSpace();
   }
 
   async function showSpace(): Promise<void> {
     const node = softPlantShownNode(live());
-    if (node && node.vdId === shownId) return;
-    shownId = node?.vdId ?? '';
+    const key = mediaOutputCacheKey(node);
+    if (node && key === shown) return;
+    shown = key;
     const picture = await (node && mediaOutputDataURL(node, 1600).catch(() => ''));
-    if (shownId !== (node?.vdId ?? '')) return;
+    if (shown !== key) return;
     if (node && picture) space = { picture, label: labelOf(node) || '空间图已就绪' };
     else if (node) space = { words: '空间图读取失败，请确认它是本项目的图片' };
     else space = { words: '先把空间图连接到软装植入节点的左侧第一个输入口', label: '未接空间图' };
@@ -171,7 +182,9 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
     const after = clonePlain(withPlacements(config, before));
     if (isSame(after, before)) return;
     changePlanting(id, () => after);
-    pushUndoCommand(ownStep(before, after, (change) => changePlanting(id, change)));
+    const change = (step: (now: SoftPlantConfig) => SoftPlantConfig) =>
+      changePlanting(id, (now) => broughtInto(step(broughtInto(now, after)), now));
+    pushUndoCommand(ownStep(before, after, change));
   }
 
   return {
@@ -185,6 +198,7 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
     },
     read: (stored: unknown) => storedSoftPlant(stored),
     take,
+    merge: mergedPlanting,
     save() {
       write();
       afterMutation('软装植入已保存');

@@ -48,5 +48,10 @@ function take(item: SoftPlantItem, product: Product, label: string): void {
   const { category } = softPlantItemDefaults();
   const isNew = !item.name && item.category === category && !softPlantItemHasImage(item);
   const none = { productImage: '', productThumb: '', sourceNodeId: '' };
-  Object.assign(item, none, product, NOT_PLACED, isNew && describedBy(label));
+  const said = describedBy(label);
+  const own = {
+    ...(!isNew && item.category !== item.said?.category && { category: item.category }),
+    ...(!isNew && item.name !== item.said?.name && { name: item.name }),
+  };
+  Object.assign(item, none, product, NOT_PLACED, said, own, { said });
 }

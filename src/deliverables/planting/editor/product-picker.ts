@@ -1,7 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
-import { nodeById } from '../../../canvas/stage/node-list';
+import { presentNode } from '../../../canvas/stage/merged-nodes';
 import { say } from '../../../canvas/stage/say';
 import { clamp } from '../../../contract/numbers';
 import { failureText } from '../../../contract/plain';
@@ -55,7 +55,7 @@ export function productPicker(editing: PlantingEditing): Picker {
     const item = editing.config.items.find(({ sourceNodeId }) => sourceNodeId === node.vdId);
     const thumb = until(softPlantNodeThumb(node).then(picture), html`<i>···</i>`);
     return entry(thumb, labelOf(node) || '未命名图片', isLinked && item ? '已连入' : '点选使用', () => {
-      const now = nodeById(node.vdId);
+      const now = presentNode(node.vdId);
       if (now) give((chosen) => takeNode(chosen, now), '已改用连线图');
       else say('这张图已经不在了', true);
     });

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { createRef, ref } from 'lit-html/directives/ref.js';
 import { placeNumber } from '../../../shell/texts';
 import { type SoftBox, softItemBox } from '../../furnishing/items';
-import { NOT_PLACED, type SoftPlantItem } from '../planting';
+import { haveOnePicture, NOT_PLACED, type SoftPlantItem } from '../planting';
 import { staysWhenPlacedAgain } from '../soft-plant-node';
 import { drawBox } from './box-hand';
 import type { PlantingEditing } from './planting-editing';
@@ -39,6 +39,7 @@ function stage(editing: PlantingEditing, picture: string): TemplateResult {
       return;
     }
     const { style } = draft.value;
+    const { config } = editing;
     const numbered = press.target instanceof HTMLElement ? press.target.dataset.box : undefined;
     let drawn: SoftBox | null = null;
     const move = (box: SoftBox) => {
@@ -48,7 +49,8 @@ function stage(editing: PlantingEditing, picture: string): TemplateResult {
     drawBox(press, sheet, move, () => {
       style.display = 'none';
       const box = softItemBox({ box: drawn });
-      if (box) take(editing, box);
+      if (!haveOnePicture(config, editing.config)) editing.choose(editing.active, '空间图刚刚更换，请在新图上重新框选');
+      else if (box) take(editing, box);
       else if (numbered) editing.choose(numbered);
       else editing.choose(editing.active, '框太小了，重新拖一次');
     });

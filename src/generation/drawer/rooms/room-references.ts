@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
-import { nodeById } from '../../../canvas/stage/node-list';
+import { presentNode } from '../../../canvas/stage/merged-nodes';
 import { nodeReferences } from '../../../canvas/stage/node-references';
 import { isRecord } from '../../../contract/plain';
 
@@ -22,11 +22,11 @@ export function roomReference(room: string): RoomReference | undefined {
 
 /** Undefined also when the node has gone. */
 export function roomReferenceNode(room: string): CanvasNode | undefined {
-  return nodeById(roomReference(room)?.nodeId);
+  return presentNode(roomReference(room)?.nodeId);
 }
 
 /** The node whose look a picture's results take over: that of its room, else the canvas's style anchor. */
 export function styleNodeFor(source: CanvasNode): CanvasNode | undefined {
-  const node = roomReferenceNode(source.vdRoom ?? '') ?? nodeById(nodeReferences().anchor);
+  const node = roomReferenceNode(source.vdRoom ?? '') ?? presentNode(nodeReferences().anchor);
   return node === source ? undefined : node;
 }

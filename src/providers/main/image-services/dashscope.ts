@@ -10,8 +10,8 @@ import { findAddresses, type Search } from './find-addresses';
 import { type Job, type Reporting, resumeJob, runJob } from './jobs';
 import { passing, poll } from './poll';
 import { fetchResult, isPictureOfType } from './service-pictures';
-import { firstText, Refusal, readRecord, type ServiceRecord } from './service-record';
-import { outOfSight, submit } from './submit';
+import { firstText, notTaken, Refusal, readRecord, type ServiceRecord } from './service-record';
+import { submit, taken } from './submit';
 
 type Repair = ImageServiceRequests['bailian:panorama-repair'];
 
@@ -43,7 +43,7 @@ export async function repairWithDashScope(request: Repair['payload'], work: Repo
     const ask = requestsOf(request);
     const taskId = await order(request, job, ask);
     await work.ordered?.(taskId);
-    return follow(taskId, job, ask);
+    return taken(follow(taskId, job, ask));
   });
 }
 
@@ -81,16 +81,17 @@ async function order(request: Repair['payload'], { signal, tell }: Job, ask: Ask
   tell('submit', erases ? '提交阿里云图像擦除补全任务' : '提交万相局部重绘任务');
   signal.throwIfAborted();
   // From here on it may be paid for: a cancel waits until the task has a name by which it can be had.
-  const submitted = await submit(
-    ask('/services/aigc/image2image/image-synthesis', {
+  return submit(async (timed) => {
+    const submitted = await ask('/services/aigc/image2image/image-synthesis', {
       headers: { 'x-dashscope-async': 'enable' },
       content: jsonContent(erases ? erasure(request) : edit(request)),
       limit: 65_000,
-    }),
-  );
-  const taskId = outputText(submitted, 'task_id');
-  if (!taskId) throw new Error('阿里云未返回任务编号');
-  return taskId;
+      ...timed,
+    });
+    const taskId = outputText(submitted, 'task_id');
+    if (!taskId) throw notTaken(submitted, DIALECT, '阿里云未返回任务编号');
+    return taskId;
+  });
 }
 
 async function follow(taskId: string, job: Job, ask: AskDashScope) {
@@ -109,7 +110,7 @@ async function follow(taskId: string, job: Job, ask: AskDashScope) {
     if (FAILED.includes(state)) throw new Error(failureReason(task, state));
     return state === 'SUCCEEDED' ? task : undefined;
   });
-  if (!done) throw outOfSight(new NoAnswer('time-out', '阿里云全景智能修复超过 3 分钟'));
+  if (!done) throw new NoAnswer('time-out', '阿里云全景智能修复超过 3 分钟');
   const url = await findResult(done, readTask, signal);
 
   tell('download', '下载万相修复结果', { taskId });

@@ -1,6 +1,17 @@
 import sharp from 'sharp';
-import { expect, test, vi } from 'vitest';
-import { cutShort, hangUp, refuse, say, send, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import {
+  cutShort,
+  hangUp,
+  redirect,
+  refuse,
+  rubbish,
+  say,
+  send,
+  silence,
+  type Trouble,
+  webPage,
+} from '../../../../dev/services/index.js';
 import type { PanoramaRequest, PanoramaWorkflow, UpscaleRequest } from '../../../contract/image-services';
 import { saveEngineConfigs } from '../../../shell/main/engine-settings';
 import { NoAnswer } from '../../../shell/main/network/no-answer';
@@ -82,14 +93,35 @@ test.each(JOBS)('%s: a cancel ends the job at once', async (...[, run, more]) =>
 });
 
 test.each(JOBS)(
-  '%s: what may have been ordered is not ordered again, and the user is told',
+  '%s: whatever ends an order, it is the only one, and its failure tells how long the service had worked',
   async (...[, run, more, , order]) => {
-    for (const trouble of [hangUp, refuse(524)]) {
+    const [now, long] = [performance.now.bind(performance), Number.POSITIVE_INFINITY];
+    let passed = 0;
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + passed);
+    onTestFinished(() => clock.mockRestore());
+    const late =
+      (trouble: Trouble): Trouble =>
+      (exchange) => {
+        passed += 10_000;
+        return trouble(exchange);
+      };
+    const troubles: Array<[trouble: Trouble, at: RegExp, about: object, least: number]> = [
+      [hangUp, order, { failure: 'broken' }, 0],
+      [webPage, order, { failure: 'broken' }, 0],
+      [rubbish, order, { failure: 'broken' }, 0],
+      [refuse(522), order, { status: 522 }, 0],
+      [late(refuse(503)), order, { status: 503 }, 10_000],
+      [late(refuse(400, 'task queue timeout')), order, { status: 400 }, 10_000],
+      [late(redirect('/login')), order, { failure: 'broken' }, 0],
+      [refuse(403), QUESTION, { status: 403 }, long],
+      [say({ status: 'FAILED', output: { task_status: 'FAILED' } }), QUESTION, {}, long],
+    ];
+    for (const [trouble, at, about, least] of troubles) {
       services.requests.length = 0;
-      services.next(trouble, order);
+      services.next(trouble, at);
       const answer = await telling(run)({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
-      const about = { failure: 'broken', billed: expect.not.stringContaining('可能已计费') };
-      expect(answer).toMatchObject({ message: expect.stringContaining('可能已计费'), about });
+      expect(answer.about).toMatchObject(about);
+      expect(answer.about.worked).toBeGreaterThanOrEqual(least);
       expect(services.requests.filter(({ path }) => order.test(path))).toHaveLength(1);
     }
   },
@@ -102,17 +134,12 @@ test.each(JOBS)(
       vi.setSystemTime(Date.now() + 8 * 3_600_000);
       return hangUp(exchange);
     };
-    for (const trouble of [refuse(404), night, refuse(429), refuse(502)]) services.next(trouble, QUESTION);
+    for (const trouble of [refuse(404), night, refuse(429), refuse(502), redirect('https://portal.example/login')])
+      services.next(trouble, QUESTION);
     for (const trouble of [cutShort, refuse(404)]) services.next(trouble, /pictures/);
     expect(await run({ ...pictures(), ...more }, openWindow().work)).toMatchObject({ ok: true });
   },
 );
-
-test.each(JOBS)('%s: whoever cannot follow a job any more hears that it goes on', async (...[, run, more]) => {
-  services.next(refuse(403), QUESTION);
-  const answer = await run({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
-  expect(answer.message).toMatch(/HTTP 403.*可能已计费/);
-});
 
 test.each(JOBS)(
   "%s: a refusal is told in the service's own words, without the key",
@@ -138,10 +165,10 @@ test.each<[name: string, answer: Trouble]>([
   for (const [, run, more, , order] of JOBS.filter(([name]) => name === wanted)) {
     services.next(answer, order);
     const said = await telling(run)({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
-    expect(said.about).toEqual({ status: 429 });
+    expect(said.about).toMatchObject({ status: 429 });
     services.next(say({ code: 1, message: 'request 20290429: no such size' }), order);
     const refused = await telling(run)({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
-    expect(refused.about).not.toEqual({ status: 429 });
+    expect(refused.about).not.toMatchObject({ status: 429 });
   }
 });
 

@@ -1,5 +1,5 @@
 import type { JobFailure, TaskProgressEvent } from '../../../contract/image-services';
-import { asRecord, asText, failureText } from '../../../contract/plain';
+import { asRecord, failureText } from '../../../contract/plain';
 import { NoAnswer } from '../../../shell/main/network/no-answer';
 import { Refusal } from './service-record';
 
@@ -61,10 +61,10 @@ export function telling<Request, Wanted, Result>(run: (request: Request, work: W
 }
 
 function aboutFailure(failure: unknown): JobFailure {
-  const billed = asText(asRecord(failure).billed);
+  const { worked } = asRecord(failure);
   return {
     ...(failure instanceof NoAnswer && { failure: failure.failure }),
     ...(failure instanceof Refusal && { status: failure.status }),
-    ...(billed && { billed }),
+    ...(typeof worked === 'number' && { worked }),
   };
 }

@@ -1,6 +1,6 @@
 import { ipcMain } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { refuse, say, send, type Trouble } from '../../../../dev/services/index.js';
+import { hangUp, refuse, say, send, type Trouble } from '../../../../dev/services/index.js';
 import { PAGE_ORIGIN } from '../../../desktop/main/page-protocol';
 import { receiveCancels } from '../../../desktop/main/seam';
 import { saveEngineConfigs } from '../../../shell/main/engine-settings';
@@ -106,7 +106,7 @@ test.each<[OrderedJob['kind'], object]>([
   };
   services.usual = stillRuns;
   const answer = await ask(kind, { ...request, delivery: 'left' });
-  expect(JSON.stringify(answer)).toMatch(/超过|可能已计费/);
+  expect(JSON.stringify(answer)).toContain('time-out');
   expect(await listDeliveries()).toMatchObject([{ id: 'left', isKept: false, isAtService: true }]);
 
   services.usual = send;
@@ -115,6 +115,18 @@ test.each<[OrderedJob['kind'], object]>([
   const pictures = services.requests.filter(({ path }) => path.startsWith('/files/'));
   expect([orders().length, pictures]).toEqual([1, []]);
   expect(await listDeliveries()).toMatchObject([{ isKept: true, isAtService: false }]);
+});
+
+test('an enlarged picture without an address that cannot be fetched for a minute is asked for later', async () => {
+  await noteDelivery({ id: 'left', note: 'a room' });
+  services.next(say({ status: 'Completed' }), QUESTION);
+  for (let i = 0; i < 7; i++) services.next(i % 2 ? hangUp : refuse(503), /download/);
+  const answer = await ask('topaz302:upscale', { imageDataURL: PNG, targetShortEdge: 64, delivery: 'left' });
+  const about = { failure: 'broken', worked: Number.POSITIVE_INFINITY };
+  expect(answer).toMatchObject({ answer: { ok: false, about } });
+  expect(await listDeliveries()).toMatchObject([{ isAtService: true }]);
+  expect(await ask('delivery:read', 'left')).toMatchObject({ answer: { ok: true } });
+  expect(orders()).toHaveLength(1);
 });
 
 test('an enlarged picture that cannot be fetched now is named by its address', async () => {

@@ -1,7 +1,7 @@
+import { failureText } from '../../../contract/plain';
 import { NoAnswer } from '../../../shell/main/network/no-answer';
 import { pause } from '../pause';
 import { Refusal } from './service-record';
-import { leftAlone } from './submit';
 
 /** No question takes longer. What lies between two of them beyond that, the computer has slept. */
 const LONGEST_QUESTION = 60_000;
@@ -32,7 +32,7 @@ export async function poll<Answer, Result>(
     await pause(every, signal);
     const answer = await ask().catch(passing);
     if (!(answer instanceof Refusal) || isBusy(answer)) refusals = 0;
-    else if (++refusals === MOST_REFUSALS) throw leftAlone(answer);
+    else if (++refusals === MOST_REFUSALS) throw answer;
     const result = answer instanceof Error ? undefined : read(answer);
     if (result !== undefined) return result;
     const passed = Math.min(Math.max(every, Date.now() - begun), every + LONGEST_QUESTION);
@@ -41,11 +41,12 @@ export async function poll<Answer, Result>(
   return null;
 }
 
-/** A failure that need not be the end of a job which is paid for. Fails with any other, as when the key is refused. */
+/** A failure that need not be the end of a job which is paid for. Fails with a refused key. */
 export function passing(failure: unknown): Error {
-  if (failure instanceof NoAnswer) return failure;
-  if (!(failure instanceof Refusal)) throw failure;
-  if ([401, 403].includes(failure.status)) throw leftAlone(failure);
+  // Where a question is led elsewhere, as by the page of a portal, nothing is heard of the job.
+  if (!(failure instanceof Refusal))
+    return failure instanceof NoAnswer ? failure : new NoAnswer('broken', failureText(failure));
+  if ([401, 403].includes(failure.status)) throw failure;
   return failure;
 }
 

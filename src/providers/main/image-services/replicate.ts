@@ -9,8 +9,8 @@ import { jsonContent } from '../request-content';
 import { type Job, type Reporting, resumeJob, runJob } from './jobs';
 import { poll } from './poll';
 import { fetchResult, isPictureOfType } from './service-pictures';
-import { firstText, readRecord, type ServiceRecord } from './service-record';
-import { submit } from './submit';
+import { firstText, notTaken, readRecord, type ServiceRecord } from './service-record';
+import { submit, taken } from './submit';
 
 type Check = ImageServiceRequests['replicate:check'];
 type Repair = ImageServiceRequests['replicate:lama-repair'];
@@ -55,7 +55,7 @@ export async function repairWithReplicate(request: Repair['payload'], work: Repo
     const created = await order({ image: imageDataURL, mask: maskDataURL }, job, token);
     const predictionId = firstText(created, 'id');
     if (predictionId) await work.ordered?.(predictionId);
-    return follow(created, job, token).catch((failure) => {
+    return taken(follow(created, job, token)).catch((failure) => {
       if (job.signal.aborted) cancelThere(created, token).catch(() => {});
       throw failure;
     });
@@ -74,15 +74,18 @@ async function order(
   token: string,
 ): Promise<ServiceRecord> {
   tell('submit', '提交 Replicate LaMa');
-  return submit(
-    replicateRequest(token, '/v1/predictions', {
+  return submit(async (timed) => {
+    const created = await replicateRequest(token, '/v1/predictions', {
       // The service holds its answer back until there is a result, and gives up by itself after a while.
       headers: { prefer: 'wait=60', 'cancel-after': '2m' },
       content: jsonContent({ version: REPLICATE_LAMA_VERSION, input }),
       limit: 65_000,
       signal,
-    }),
-  );
+      ...timed,
+    });
+    if (!stateOf(created)) throw notTaken(created, DIALECT, 'Replicate 未返回任务编号');
+    return created;
+  });
 }
 
 async function cancelThere(created: ServiceRecord, token: string): Promise<void> {

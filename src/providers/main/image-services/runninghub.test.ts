@@ -95,7 +95,7 @@ test.each<[what: string, trouble: Trouble, message: string]>([
   ['is cancelled there', say({ status: 'CANCEL' }), 'RunningHub 任务失败'],
   ['takes too long there', say({ status: 'TIMEOUT' }), 'RunningHub 任务失败'],
   ['ends without a picture', say({ status: 'SUCCEEDED' }), '任务已完成，但 RunningHub 没有返回图片链接'],
-  ['is refused', refuse(401), 'RunningHub 拒绝了模型调用（HTTP 401）'],
+  ['is refused', refuse(401, 'No such user'), '后，在软件设置中替换。服务商说：No such user'],
 ])('a generation that %s says so', async (_what, trouble, message) => {
   services.next(trouble, /query/);
   await expect(generateWithRunningHub({}, openWindow().work)).rejects.toThrow(message);
@@ -173,7 +173,8 @@ test.each([
 
 test('an order that may have arrived is not repeated', async () => {
   services.next(hangUp, /ai-app/);
-  await expect(upscaleWithRunningHub({ imageDataURL: PNG }, openWindow().work)).rejects.toThrow('可能已计费');
+  const failure = { failure: 'broken', worked: 0 };
+  await expect(upscaleWithRunningHub({ imageDataURL: PNG }, openWindow().work)).rejects.toMatchObject(failure);
   expect(asked().filter((address) => address.includes('ai-app'))).toHaveLength(1);
 });
 

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../contract/plain';
+import { NoAnswer } from '../../../shell/main/network/no-answer';
 import { workOnAnswer } from '../answer-threads';
 import type { Answer } from '../exchange';
 
@@ -48,6 +49,13 @@ export async function readRecord(
   // A page for people says nothing in few words.
   const detail = said ?? (/^\s*<(?:!doctype|html)/i.test(text) ? '对方返回的是网页，不是接口数据' : text);
   throw new Refusal(status, `${name} 返回 HTTP ${status}：${detail.slice(0, most)}`, firstText(record, 'code'));
+}
+
+/** Why a service has not taken on what it was given, though its answer is sound: some refusals come so, which say why. */
+export function notTaken(answer: ServiceRecord, { name, details, most }: Dialect, otherwise: string): Error {
+  const reason = firstText(answer, ...details).slice(0, most);
+  if (!reason) return new NoAnswer('broken', otherwise);
+  return new Refusal(200, `${name} 返回错误：${reason}`, firstText(answer, 'code'));
 }
 
 /** The first of the fields that says something. */

@@ -25,6 +25,8 @@ test.each<[width: number, height: number, wanted: Partial<Upscale>, size: string
   [5000, 3000, { resolution: '1k' }, '1707x1024'],
   [300, 200, { resolution: '4k', targetShortEdge: 0 }, '6144x4096'],
   [200, 300, { resolution: '16k' }, '2048x3072'],
+  // A long scroll, which no project could take.
+  [1080, 8100, { resolution: '4k' }, '4000x30000'],
   // A camera that was held upright stores the picture lying.
   [300, 200, { resolution: '2k' }, '2048x3072', 6],
 ])('%i × %i with %j is asked for at %s', async (width, height, wanted, size, orientation) => {
@@ -81,7 +83,7 @@ test('the uploaded picture is not taken for the result, and a job without an end
       : send)(exchange);
   const answer = await upscale({ imageDataURL: await photograph(30, 20) });
   services.usual = send;
-  expect(answer).toMatchObject({ ok: false, message: expect.stringContaining('可能已计费') });
+  expect(answer).toMatchObject({ ok: false, about: { failure: 'time-out', worked: Number.POSITIVE_INFINITY } });
   expect(services.requests.filter(({ path }) => path.includes('status')).length).toBeGreaterThan(100);
 });
 

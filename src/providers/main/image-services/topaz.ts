@@ -12,8 +12,8 @@ import { findAddresses } from './find-addresses';
 import { type Job, type Reporting, resumeJob, runJob } from './jobs';
 import { poll } from './poll';
 import { fetchResult, fileField, isPictureOfType, toDataURL } from './service-pictures';
-import { firstText, Refusal, readRecord, recordIn, type ServiceRecord } from './service-record';
-import { leftAlone, submit } from './submit';
+import { firstText, notTaken, readRecord, recordIn, type ServiceRecord } from './service-record';
+import { submit, type Timed, taken } from './submit';
 import { topazOutputSize } from './topaz-size';
 
 type Upscale = ImageServiceRequests['topaz302:upscale'];
@@ -49,7 +49,7 @@ export async function upscaleWithTopaz(request: Upscale['payload'], work: Report
     const apiKey = keyForJob({ engine: ENGINE, apiKey: named }, root);
     const task = await order({ ...request, apiKey }, job, root);
     await work.ordered?.(task.taskId, task.sent);
-    return follow(apiKey, job, root, task);
+    return taken(follow(apiKey, job, root, task));
   });
 }
 
@@ -71,24 +71,18 @@ async function order(request: Upscale['payload'], { signal, tell }: Job, root: s
   const { apiKey } = request;
   // Before anything is sent: a picture that nobody can measure costs nothing then.
   const size = topazOutputSize(request);
-  const post = (path: string, content: Content) =>
-    topaz302Request(root + path, { apiKey, content, signal, limit: LIMIT });
+  const post = (path: string, content: Content, timed?: Timed) =>
+    topaz302Request(root + path, { apiKey, content, signal, limit: LIMIT, ...timed });
 
   tell('upload', '上传原图');
   const uploaded = await post('/302/upload-file', await formContent([fileField(request.imageDataURL, 'upscale')]));
   const [sent] = findAddresses(uploaded, SEARCH);
-  if (!sent) throw unlessTold(uploaded, '302.AI 文件上传成功但未返回图片地址');
+  if (!sent) throw notTaken(uploaded, DIALECT, '302.AI 文件上传成功但未返回图片地址');
 
   tell('submit', '提交 Topaz Standard V2');
   const wanted = jsonContent(enhancement(sent, size, request.model));
-  const taskId = await submit(post('/topazlabs/image/v1/enhance/async', wanted).then(taskIdIn));
+  const taskId = await submit((timed) => post('/topazlabs/image/v1/enhance/async', wanted, timed).then(taskIdIn));
   return { taskId, sent };
-}
-
-/** Some refusals come as sound answers, which say why. */
-function unlessTold(answer: ServiceRecord, otherwise: string): Refusal {
-  const reason = firstText(answer, ...DIALECT.details).slice(0, DIALECT.most);
-  return new Refusal(200, reason ? `302.AI 返回错误：${reason}` : otherwise, firstText(answer, 'code'));
 }
 
 async function follow(apiKey: string, job: Job, root: string, { taskId, sent }: Task) {
@@ -103,7 +97,7 @@ async function follow(apiKey: string, job: Job, root: string, { taskId, sent }: 
   const result =
     found ||
     (await askForResult(`${root}/topazlabs/image/v1/download/${id}`, { signal, apiKey, sent }).catch((failure) => {
-      throw found === null ? leftAlone(new NoAnswer('time-out', failureText(failure))) : failure;
+      throw found === null ? new NoAnswer('time-out', failureText(failure)) : failure;
     }));
   if (result.startsWith('data:')) return { dataURL: result, taskId };
 
@@ -115,7 +109,7 @@ async function follow(apiKey: string, job: Job, root: string, { taskId, sent }: 
 function taskIdIn(submitted: ServiceRecord): string {
   const names = ['process_id', 'processId'];
   const taskId = firstText(submitted, ...names) || firstText(asRecord(submitted.data), ...names);
-  if (!taskId) throw unlessTold(submitted, '302.AI 未返回 Topaz 任务编号');
+  if (!taskId) throw notTaken(submitted, DIALECT, '302.AI 未返回 Topaz 任务编号');
   return taskId;
 }
 

@@ -1,9 +1,11 @@
 import type { Readable } from 'node:stream';
 import { type IncomingMessage, net, type Session } from 'electron';
+import { failureText } from '../../../contract/plain';
+import { SOONEST_WORK } from '../../../contract/services';
 import { connectionBroke, NoAnswer, networkFailure } from './no-answer';
 
 /** A connection that breaks sooner has not brought any work to a server, unless the request is known to have left. */
-const SOONEST_WORK = 5000;
+const SOONEST_BREAK = 5000;
 
 /** So often the upload of a large request is looked at. */
 const BETWEEN_LOOKS = 250;
@@ -48,7 +50,7 @@ export interface Coming {
   type: string;
   /** How the text is written, as the server says; empty when it doesn't. */
   charset: string;
-  /** So many milliseconds lie between the end of the request and the beginning of the answer. */
+  /** So many milliseconds lie between the end of the request and the beginning of the answer, at all servers that had it. */
   worked: number;
   /** How many bytes are announced; 0 when nobody has said it. */
   length: number;
@@ -58,7 +60,7 @@ export interface Coming {
 
 /**
  * Sends a request on the road that the user has chosen, through a proxy or not, and has `read` take the answer. It goes
- * out once: only where a server does nothing but name another address, that one is asked instead.
+ * out once: only where a server does nothing but name another address, and that soon, that one is asked instead.
  */
 export async function askServer<Result>(
   question: Question,
@@ -118,16 +120,25 @@ interface Waiting {
 async function follow(question: Question, waiting: Waiting): Promise<Coming> {
   let { url, content } = question;
   const { redirects = 5, admit, road } = question;
-  for (let hop = 0; hop <= redirects; hop++) {
-    const headers = { ...question.headers, ...(await admit?.(webAddress(url))) };
-    const session = await road?.(webAddress(url));
-    const answer = await send({ ...question, url, headers, content, session }, waiting);
-    if (!('next' in answer)) return answer;
-    url = answer.next;
-    // The result lies there. Any other status wants the same request once more at the other address.
-    if (answer.status === 303) content = undefined;
+  let worked = 0;
+  try {
+    for (let hop = 0; hop <= redirects; hop++) {
+      const headers = { ...question.headers, ...(await admit?.(webAddress(url))) };
+      const session = await road?.(webAddress(url));
+      const answer = await send({ ...question, url, headers, content, session }, waiting);
+      worked += answer.worked;
+      if (!('next' in answer)) return { ...answer, worked };
+      url = answer.next;
+      // The result lies there. Any other status wants the same request once more at the other address.
+      if (answer.status === 303) content = undefined;
+      else if (content && worked > SOONEST_WORK) throw new Error('服务器没有给出结果，转到了别的地址');
+    }
+    throw new Error('服务器转到了别的地址，请检查接口地址');
+  } catch (failure) {
+    // What was ordered may be done, wherever the server leads then.
+    if (!question.content || worked <= SOONEST_WORK || waiting.signal.aborted) throw failure;
+    throw new NoAnswer('broken', failureText(failure));
   }
-  throw new Error('服务器转到了别的地址，请检查接口地址');
 }
 
 /** An address on the web; fails for anything else that a user may have typed, or a service may name. */
@@ -137,7 +148,7 @@ function webAddress(text: string): URL {
 }
 
 /** Where the server wants to be asked instead. */
-type Redirect = { status: number; next: string };
+type Redirect = Pick<Coming, 'status' | 'worked'> & { next: string };
 
 function send(
   { url, headers, content, session }: Question & { session?: Session },
@@ -178,17 +189,21 @@ function send(
       const { started, current = 0, total = 0 } = request.getUploadProgress();
       // A server does nothing with half a request.
       const isSent = started && current >= total;
-      const hasLeft = isAnswered || isSent || performance.now() - sent.at > SOONEST_WORK;
+      const hasLeft = isAnswered || isSent || performance.now() - sent.at > SOONEST_BREAK;
       reject(networkFailure(failure, hasLeft));
     });
-    request.on('redirect', (status, _method, next) => resolve({ status, next }));
+    const worked = () => {
+      // The last of it can have gone out since.
+      if (content) look();
+      return Math.round(performance.now() - sent.at);
+    };
+    request.on('redirect', (status, _method, next) => resolve({ status, next, worked: worked() }));
     request.on('response', (response) => {
       isAnswered = true;
       clearInterval(looking);
       silence.begin();
       try {
-        const worked = Math.round(performance.now() - sent.at);
-        resolve({ worked, ...coming(response, { signal, silence }) });
+        resolve({ worked: worked(), ...coming(response, { signal, silence }) });
       } catch (failure) {
         reject(failure);
       }

@@ -12,9 +12,12 @@ import {
 import { join } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { removeFolder } from '../../../../dev/remove-folder.js';
+import { baseDigest } from './base-digest';
 import { canvasCache } from './canvas-cache';
 import { canvasFilePaths } from './canvas-paths';
-import { readJournal } from './journal';
+import { takeStep } from './file-steps';
+import { journalLine, readJournal } from './journal';
+import { liveState, stateText } from './live-state';
 import { glanceAtCanvas, isCurrentCanvas, loadCanvasState } from './load-canvas';
 import { startCanvasMaintenance } from './maintenance';
 import { driveAnswers } from './reaching-drives';
@@ -140,6 +143,14 @@ describe('loading', () => {
   const findings = {
     'the backup for a broken base file': {
       found: { base: '{"nodes":[', backup: one, journal: line('x') },
+      expected: { source: 'backup', journalWarning: '', cards: 'one0', kept: 2 },
+    },
+    'the backup for a base file that would fill the memory': {
+      found: { base: `{"nodes":[0${',{}'.repeat(3_000_000)}]}`, backup: one, journal: line('x') },
+      expected: { source: 'backup', journalWarning: '', cards: 'one0', kept: 2 },
+    },
+    'the backup for a base file with more cards than the window can hold': {
+      found: { base: `{"nodes":[0${',{}'.repeat(300_000)}]}`, backup: one, journal: line('x') },
       expected: { source: 'backup', journalWarning: '', cards: 'one0', kept: 2 },
     },
     'the unfinished file when it is the only whole one': {
@@ -375,6 +386,18 @@ describe('a folder that is not as it was left', () => {
     utimesSync(files.journal, second, second);
     expect(await isCurrentCanvas(project, answer.ok ? answer.revision : 0)).toBe(false);
     expect(await loadCanvasState(project)).toMatchObject({ state: canvasOf(card('a', 2)) });
+  });
+
+  test('another computer’s line behind the last own one stays in the journal, and whoever writes learns of it', async () => {
+    await saveCanvas(project, canvasOf(card('a')));
+    const text = stateText(liveState(canvasOf(card('a', 1))));
+    const own = journalLine(change({ nodeUpserts: [card('a', 1)] }), baseDigest(text));
+    const theirs = journalLine(change({ nodeUpserts: [card('b')] })).toString();
+    writeFileSync(files.journal, own + theirs);
+    const known = takeStep('canvasStateFingerprint', [project]);
+    expect(takeStep('replaceBase', [project, text, known])).toBeNull();
+    expect(readFileSync(files.journal, 'utf8')).toBe(theirs);
+    expect(await cardsAfterReopening()).toBe('a1 b0');
   });
 
   test('a project from a later version is neither opened nor written, and the message says why', async () => {

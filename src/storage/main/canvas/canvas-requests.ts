@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import type { CanvasLoadResult } from '../../../contract/canvas-state';
 import { inBackground } from '../../../desktop/main/background';
 import { handle, nothing } from '../../../desktop/main/seam';
 import { projectFolder } from '../projects/known-folders';
@@ -6,20 +7,28 @@ import { forgetThumbIndex } from '../thumbnails/thumbnail-index';
 import { addToCanvas } from './add-to-canvas';
 import { canvasFilePaths } from './canvas-paths';
 import { canvasDiffSchema, canvasStateSchema, newRecordsSchema } from './canvas-schemas';
+import { readNoted } from './last-readings';
 import { isCurrentCanvas, loadCanvasState } from './load-canvas';
 import { compactCanvas, forgetCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
 
 /** The window sends differences from version 2 on. */
 const SAVE_PROTOCOL = 2;
 
+const LEFT_ALONE: CanvasLoadResult = {
+  ok: false,
+  state: null,
+  source: 'error',
+  msg: '上次读取这个项目时程序意外结束。仍要打开，请重新载入',
+};
+
 const target = { projectPath: projectFolder, projectId: z.string().optional() };
 
 export function registerCanvasRequests(): void {
   handle('canvas:apiVersion', nothing, () => SAVE_PROTOCOL);
-  handle('canvas:load', projectFolder, loadCanvasState);
-  handle('canvas:readAhead', projectFolder, (projectPath) =>
-    inBackground(projectPath, () => loadCanvasState(projectPath)),
-  );
+  const load = (projectPath: string, isShown: boolean) =>
+    readNoted(projectPath, { read: () => loadCanvasState(projectPath), refusal: LEFT_ALONE, isShown });
+  handle('canvas:load', projectFolder, (projectPath) => load(projectPath, true));
+  handle('canvas:readAhead', projectFolder, (projectPath) => inBackground(projectPath, () => load(projectPath, false)));
   handle(
     'canvas:isCurrent',
     z.object({ projectPath: projectFolder, revision: z.number() }),

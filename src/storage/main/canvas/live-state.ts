@@ -14,10 +14,14 @@ export interface LiveState {
   edges: Map<string, EdgeRecord>;
 }
 
+/** Each takes some kilobytes in the window. The largest boards have some thousands. */
+const MOST_RECORDS = 2 ** 18;
+
 const META_KEYS = ['version', 'anchor', 'rooms', 'materials', 'currentRoom', 'stage'] as const;
 
 export function validCanvasState(value: unknown): value is CanvasState {
-  return isRecord(value) && Array.isArray(value.nodes);
+  if (!isRecord(value) || !Array.isArray(value.nodes)) return false;
+  return value.nodes.length + (Array.isArray(value.edges) ? value.edges.length : 0) <= MOST_RECORDS;
 }
 
 export function liveState(state: CanvasState): LiveState {

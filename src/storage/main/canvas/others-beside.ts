@@ -3,7 +3,8 @@ import { basename } from 'node:path';
 import { failureText, parseJSON } from '../../../contract/plain';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { setAside } from '../../../desktop/main/durable-files';
-import { placeIn, readUnlinked } from '../../../desktop/main/links';
+import { readForeignJSON } from '../../../desktop/main/foreign-json';
+import { placeIn } from '../../../desktop/main/links';
 import type { CanvasCacheEntry } from './canvas-cache';
 import { canvasFilePaths, canvasFolder } from './canvas-paths';
 import { holdsAll, keepReplaced } from './giving-way';
@@ -26,7 +27,7 @@ export async function keepOthersBeside(entry: CanvasCacheEntry): Promise<boolean
   for (const name of entry.source === 'primary' ? names : [...names, journal]) {
     try {
       const path = await placeIn(canvasFolder(entry.projectPath), name);
-      const state = stateIn(name, await patiently(() => readUnlinked(path)), entry.state);
+      const state = stateIn(name, await patiently(() => readForeignJSON(path)), entry.state);
       if (!state) continue;
       if (!holdsAll(entry.state, state)) {
         await keepReplaced({ ...entry, state }, name === journal ? 'latest' : 'theirs');

@@ -1,15 +1,15 @@
 import { type CanvasState, SCHEMA_VERSION } from '../../../contract/canvas-state';
 import { errorCode, fileFailureText, isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { exists } from '../../../desktop/main/durable-files';
-import { readUnlinked } from '../../../desktop/main/links';
+import { readForeignJSON } from '../../../desktop/main/foreign-json';
 import { projectIdIn } from '../projects/project-file';
 import { type CanvasCacheEntry, newRevision } from './canvas-cache';
 import { type CanvasFilePaths, canvasFilePaths } from './canvas-paths';
 import { inFileThread } from './file-threads';
 import { readJournal } from './journal';
-import { applyCanvasDiff, liveState, validCanvasState } from './live-state';
+import { applyCanvasDiff, liveState, plainState, validCanvasState } from './live-state';
 
-/** Stands for a file whose place on the disk is damaged: nobody takes it for a state or for a change. */
+/** Stands for a file whose place on the disk is damaged, or that would fill the memory: nobody takes it for a state or for a change. */
 const DAMAGED = Buffer.from('damaged');
 
 /** What this version would write of such a canvas would no longer be what the later one has made of it. */
@@ -33,6 +33,7 @@ export async function readCanvas(projectPath: string): Promise<CanvasReading> {
   if (base) {
     const journal = readJournal((await readIfThere(paths.journal)) ?? Buffer.alloc(0), base.bytes);
     const state = journal.changes.reduce(applyCanvasDiff, liveState(base.state));
+    if (!validCanvasState(plainState(state))) return 'broken';
     if (isOfLaterVersion(state.meta)) throw new Error(`项目${LATER_VERSION}`);
     return {
       ...about,
@@ -80,10 +81,11 @@ async function readState(path: string): Promise<{ state: CanvasState; bytes: Buf
  */
 async function readIfThere(path: string): Promise<Buffer | null> {
   try {
-    return await patiently(() => readUnlinked(path));
+    return await patiently(() => readForeignJSON(path));
   } catch (failure) {
     if (isMissing(failure)) return null;
-    if (errorCode(failure) === 'EIO' || errorCode(failure) === 'EISDIR') return DAMAGED;
+    const isDamaged = failure instanceof SyntaxError || errorCode(failure) === 'EIO' || errorCode(failure) === 'EISDIR';
+    if (isDamaged) return DAMAGED;
     throw new Error(`画布存档暂时无法读取：${fileFailureText(failure)}`);
   }
 }

@@ -1,3 +1,4 @@
+import { extname } from 'node:path';
 import type { ImageSize } from '../../../contract/image-header';
 import type { Turned } from '../../../contract/turned';
 import { turnsByKey } from '../../../contract/turns';
@@ -50,6 +51,11 @@ export async function jpegOf(bytes: Buffer): Promise<Uint8Array | null> {
 /** The picture mirrored and turned, in a file of the same type; null when it cannot be decoded. */
 export function turnedPicture(source: PictureSource, ending: string, turned: Turned): Promise<Uint8Array | null> {
   return work((process) => process.run('turn', { source, ending, ...turned }));
+}
+
+/** What to store of a picture's file that the page would show in another way than this; null for one to be left as it is. */
+export function settledPicture(path: string): Promise<Uint8Array | null> {
+  return work((process) => process.run('settle', { source: path, ending: extname(path) }));
 }
 
 /** The picture upright in small sizes, each the longer side in pixels; null when it cannot be decoded. */

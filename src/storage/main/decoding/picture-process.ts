@@ -27,6 +27,8 @@ export interface PictureProcessJobs {
   jpeg(source: PictureSource): Promise<Uint8Array>;
   /** The picture mirrored and then turned by so many degrees, in a file of the type that its ending says. */
   turn(job: { source: PictureSource; ending: string } & Turned): Promise<Uint8Array>;
+  /** A picture's file in which all programs see the same; null for one that is so. */
+  settle(job: { source: PictureSource; ending: string }): Promise<Uint8Array | null>;
   /** The picture upright as WebP with at most so many pixels on its longer side, for each of these numbers. */
   reduce(job: { source: PictureSource; edges: readonly number[] }): Promise<{ full: Size; pictures: Uint8Array[] }>;
 }
@@ -89,6 +91,13 @@ const jobs: PictureProcessJobs = {
     const options = { quality: FINE_QUALITY, chromaSubsampling: '4:4:4' };
     const file = isOpaque ? turned.jpeg(options) : ending === '.webp' ? turned.webp(options) : turned.png();
     return withMemory(await open(source).metadata(), () => file.keepIccProfile().toBuffer());
+  },
+
+  async settle({ source, ending }) {
+    const { format, space, orientation = 1 } = await open(source).metadata();
+    // Of a camera's notes, browsers heed those in JPEGs only; and they have other colours than a catalogue for its inks.
+    const isSeenAlike = format === 'jpeg' ? space !== 'cmyk' : orientation === 1 || !['png', 'webp'].includes(format);
+    return isSeenAlike ? null : jobs.turn({ source, ending, rotation: 0, flipX: false, flipY: false });
   },
 
   async reduce({ source, edges }) {

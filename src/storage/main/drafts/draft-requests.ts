@@ -1,12 +1,13 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { rm } from 'node:fs/promises';
+import { access, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { z } from 'zod';
 import { inBackground } from '../../../desktop/main/background';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { makeFolder, moveFile, replaceFile } from '../../../desktop/main/durable-files';
 import { changeJSON, userDataPath } from '../../../desktop/main/files';
-import { placeIn, readUnlinked } from '../../../desktop/main/links';
+import { readForeignJSON } from '../../../desktop/main/foreign-json';
+import { placeIn } from '../../../desktop/main/links';
 import { handle } from '../../../desktop/main/seam';
 import { projectFolder } from '../projects/known-folders';
 
@@ -16,7 +17,10 @@ const target = { projectPath: projectFolder, nodeId: z.string() };
 export function registerDraftRequests(): void {
   handle('draft:read', z.object(target), async ({ projectPath, nodeId }) => {
     const path = await draftPath(projectPath, nodeId);
-    return (await readDraft(path)) ?? takeEarlier(await pathFor(projectPath, nodeId), path);
+    const draft = (await readDraft(path)) ?? (await takeEarlier(await pathFor(projectPath, nodeId), path));
+    // On a drive that is away, nothing is there. That does not mean that there is no draft.
+    if (draft === null) await access(projectPath);
+    return draft;
   });
   handle('draft:write', z.object({ ...target, text: z.string().nullable() }), ({ projectPath, nodeId, text }) =>
     inBackground(projectPath, async () => writeDraft(await draftPath(projectPath, nodeId), text)),
@@ -25,9 +29,9 @@ export function registerDraftRequests(): void {
 
 async function readDraft(path: string): Promise<string | null> {
   try {
-    return (await patiently(() => readUnlinked(path))).toString();
+    return (await patiently(() => readForeignJSON(path))).toString();
   } catch (failure) {
-    if (isMissing(failure)) return null;
+    if (isMissing(failure) || failure instanceof SyntaxError) return null;
     throw failure;
   }
 }

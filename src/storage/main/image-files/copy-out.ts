@@ -31,6 +31,8 @@ export async function exportImages(
     for (const { name, label, turned } of items) {
       const picture = isBareFileName(name) && (await storedPicture(projectPath, name));
       if (!picture) continue;
+      // Of the other types, a turned one becomes a PNG.
+      if (turned && !['.jpg', '.webp'].includes(picture.ending)) picture.ending = '.png';
       const names = namesFor(name, label, picture.ending);
       if (turned) await copyTurned(picture, turned, dir, names, taken);
       else await copyOnce(picture.path, dir, names, taken);

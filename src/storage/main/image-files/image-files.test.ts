@@ -73,10 +73,15 @@ describe('copying pictures out', () => {
     const picture = sharp(pixels, { raw: { width: 3, height: 2, channels: 3 } });
     store('a.png', await picture.withMetadata({ orientation: 3 }).png().toBuffer());
     const turned = { rotation: 90, flipX: true, flipY: false };
-    const item = { name: 'a.png', label: '客厅', turned };
-    for (let time = 1; time <= 2; time += 1) expect(await exportImages(project, [item])).toMatchObject({ copied: 1 });
-    expect(copied()).toEqual(['客厅.png']);
-    const seen = await sharp(join(out(), '客厅.png')).toColourspace('b-w').raw().toBuffer({ resolveWithObject: true });
+    store('b.gif', await picture.gif().toBuffer());
+    const items = ['a.png', 'b.gif'].map((name) => ({ name, label: `客厅 ${name}`, turned }));
+    for (let time = 1; time <= 2; time += 1) expect(await exportImages(project, items)).toMatchObject({ copied: 2 });
+    // As what it is now.
+    expect(copied()).toEqual(['客厅 a.png.png', '客厅 b.gif.png']);
+    const seen = await sharp(join(out(), '客厅 a.png.png'))
+      .toColourspace('b-w')
+      .raw()
+      .toBuffer({ resolveWithObject: true });
     expect([seen.info.width, seen.info.height, ...seen.data]).toEqual([2, 3, 0, 30, 90, 120, 180, 210]);
   });
 

@@ -92,6 +92,14 @@ function withPreview(preview: Buffer, picture = jpg): Buffer {
   return Buffer.concat([picture.subarray(0, 2), head, preview, picture.subarray(2)]);
 }
 
+/** A JPEG that would be measured as 16 × 16 by whoever takes its filling for a segment with a length. */
+function withFalseSize(picture: Buffer): Buffer {
+  const filling = Buffer.from([0xff, 0xd8, 0xff, 0, 0, 0]);
+  filling.writeUInt16BE(picture.length, 4);
+  const falseSize = Buffer.from([0xff, 0xc0, 0, 11, 8, 0, 16, 0, 16, 1, 1, 0x11, 0, 0xff, 0xd9]);
+  return Buffer.concat([filling, picture.subarray(2), falseSize]);
+}
+
 /** A WebP with a preview in its camera data, as a converted photograph has it. */
 function webpWithPreview(preview: Buffer): Buffer {
   const chunk = Buffer.from('EXIF\0\0\0\0');
@@ -132,6 +140,7 @@ describe('storing a picture', () => {
     ['a few bytes after a JPEG, which must be decoded then', dataURL(afterEnd(jpg, 100))],
     ['a photograph with the film that phones put behind it', dataURL(Buffer.concat([jpg, film]))],
     ['a JPEG, not the preview in it', dataURL(withPreview(small.png))],
+    ['a JPEG by its own size, not by one that no decoder heeds', dataURL(withFalseSize(jpg))],
     ['a WebP, not the preview in it', dataURL(webpWithPreview(small.jpg))],
     ['an AVIF that cannot be decoded', dataURL(cutAVIF), { w: 0, h: 0 }],
   ])('takes %s', async (_, source, size = { w: 90, h: 61 }) => {
@@ -236,6 +245,32 @@ test('wherever a new picture comes from, it has its thumbnails at once, upright'
       new Request('virda://studio/'),
     );
     expect(await sharp(await shown.arrayBuffer()).metadata()).toMatchObject({ width: 683, height: 1024 });
+  }
+});
+
+test('a picture that browsers show in another way than other programs is stored so that all show the same', async () => {
+  const half = { create: { width: 200, height: 150, channels: 3, background: '#d02020' } } as const;
+  const wide = sharp({ create: { width: 400, height: 150, channels: 3, background: '#e8dcc8' } }).composite([
+    { input: await sharp(half).png().toBuffer(), left: 0, top: 0 },
+  ]);
+  const board = sharp(await wide.png().toBuffer());
+  const held = { orientation: 6 };
+  for (const [name, file, width] of [
+    ['held.webp', await board.clone().webp().withMetadata(held).toBuffer(), 150],
+    ['held.png', await board.clone().png().withMetadata(held).toBuffer(), 150],
+    ['print.jpg', await board.clone().toColourspace('cmyk').jpeg().withIccProfile('cmyk').toBuffer(), 400],
+  ] as const) {
+    writeFileSync(join(folder, name), file);
+    const answer = await copyImageFile(project, join(folder, name));
+    expect([name, answer]).toMatchObject([name, { ok: true, w: width, thumbs: { 1024: { width } } }]);
+    const stored = sharp(readFileSync(join(project, 'Content', answer.ok ? answer.name : '')));
+    const { orientation = 1, space, ...size } = await stored.metadata();
+    expect([name, orientation, space, size.width]).toEqual([name, 1, 'srgb', width]);
+    // Where the camera was held upright, the first half is above.
+    const corners = [...(await stored.removeAlpha().resize(2, 2, { fit: 'fill', kernel: 'nearest' }).raw().toBuffer())];
+    const seen = [...corners.slice(0, 3), ...corners.slice(-3)];
+    const off = [0xd0, 0x20, 0x20, 0xe8, 0xdc, 0xc8].map((value, place) => Math.abs(value - (seen[place] ?? 0)));
+    expect(Math.max(...off), name).toBeLessThan(16);
   }
 });
 

@@ -8,8 +8,9 @@ import type { StoredPicture } from '../../../contract/requests';
 import { turnsByKey, turnsByWeight } from '../../../contract/turns';
 import { fileFailureText, isRefused } from '../../../desktop/main/disk-troubles';
 import { driveOf } from '../../../desktop/main/drives';
-import { copyFlushed, flushFolder, makeFolder, writeFlushed } from '../../../desktop/main/durable-files';
+import { copyFlushed, flushFolder, makeFolder, replaceFile, writeFlushed } from '../../../desktop/main/durable-files';
 import { download, projectPictureRoad, receivedPicture } from '../../../providers/main';
+import { settledPicture } from '../decoding/decoder';
 import { contentPath } from '../file-names';
 import { makeThumbnails } from '../thumbnails/make-thumbnails';
 import { assetFileAt } from './asset-images';
@@ -60,8 +61,6 @@ interface Storing {
   withThumbs?: boolean;
   /** Stands in the file's name, for what comes from a place of its own. */
   origin?: string;
-  /** The drive of the file that is copied. */
-  from?: string;
 }
 
 /** Stores a picture that has come from outside. */
@@ -80,8 +79,9 @@ export async function copyImageFile(projectPath: string, path: string): Promise<
     plain: await plainPicture(path),
     size: (await stat(path)).size,
   }));
-  if (plain && fits(plain)) {
-    return add(projectPath, plain, (copy) => copyFlushed(path, copy), { from }).catch(cannotStore);
+  // Between two drives it is read first: whichever goes silent keeps only its own pictures waiting.
+  if (plain && fits(plain) && from === driveOf(projectPath)) {
+    return add(projectPath, plain, (copy) => copyFlushed(path, copy)).catch(cannotStore);
   }
   return inHand(size, async () => writeImageFile(projectPath, await inTurn(from, () => readFile(path))));
 }
@@ -127,16 +127,22 @@ async function add(
   projectPath: string,
   { format, w, h }: PlainPicture,
   write: (path: string) => Promise<void>,
-  { withThumbs = true, origin = '', from = driveOf(projectPath) }: Storing = {},
+  { withThumbs = true, origin = '' }: Storing = {},
 ): Promise<Stored> {
   const name = `content-${origin}${randomUUID()}.${format}`;
-  await inTurn(from, async () => {
+  const path = await inTurn(driveOf(projectPath), async () => {
     const folder = await contentPath(projectPath);
     await makeFolder(folder);
     await write(join(folder, name));
     await flushFolder(folder);
+    return join(folder, name);
   });
-  return { ok: true, name, w, h, thumbs: withThumbs ? await makeThumbnails(projectPath, name) : undefined };
+  // The page has decoded it already. Nothing holds up what a service has been paid for.
+  if (!withThumbs) return { ok: true, name, w, h };
+  const settled = await settledPicture(path);
+  if (settled) await inTurn(driveOf(projectPath), () => replaceFile(path, settled));
+  const size = (settled && imageSizeFromHeader(settled, format)) ?? { w, h };
+  return { ok: true, name, ...size, thumbs: await makeThumbnails(projectPath, name) };
 }
 
 /** A picture that is too large is whole, and must not be called broken. */

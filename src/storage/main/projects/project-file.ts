@@ -2,7 +2,7 @@ import { basename, join } from 'node:path';
 import { isRecord } from '../../../contract/plain';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { exists, replaceFile } from '../../../desktop/main/durable-files';
-import { readUnlinked } from '../../../desktop/main/links';
+import { readForeignJSON } from '../../../desktop/main/foreign-json';
 
 /** The file that makes a folder a project. Fields of other versions are kept as found. */
 export interface ProjectFile {
@@ -29,7 +29,7 @@ export function readProjectFile(path: string): Promise<ProjectFile | null> {
 export async function findProjectFile(path: string): Promise<ProjectFile | null> {
   try {
     // Without the mark that some editors put before a text.
-    const content: unknown = JSON.parse(new TextDecoder().decode(await patiently(() => readUnlinked(path))));
+    const content: unknown = JSON.parse(new TextDecoder().decode(await patiently(() => readForeignJSON(path))));
     return isProjectFile(content) ? content : null;
   } catch (failure) {
     if (isMissing(failure) || failure instanceof SyntaxError) return null;

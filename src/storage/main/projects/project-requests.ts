@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { inBackground } from '../../../desktop/main/background';
 import { handle, receive } from '../../../desktop/main/seam';
+import { readNoted } from '../canvas/last-readings';
 import { createProject } from './create-project';
 import { openGuideProject } from './guide-project';
 import { keepTabs, keptTabs } from './kept-tabs';
@@ -46,6 +47,8 @@ export function registerProjectRequests(): void {
     openGuideProject(accountId, isOpen),
   );
   handle('project:cover', z.object({ projectPath: projectFolder }), ({ projectPath }) =>
-    inBackground(projectPath, () => projectCover(projectPath)),
+    inBackground(projectPath, () =>
+      readNoted(projectPath, { read: () => projectCover(projectPath), refusal: { ok: false } }),
+    ),
   );
 }

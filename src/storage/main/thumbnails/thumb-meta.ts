@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
 import { isRecord } from '../../../contract/plain';
 import { isMissing } from '../../../desktop/main/disk-troubles';
-import { readUnlinked } from '../../../desktop/main/links';
+import { readForeignJSON } from '../../../desktop/main/foreign-json';
 
 /** What is stored beside a thumbnail. */
 export interface ThumbMeta {
@@ -37,7 +37,7 @@ export function storedSide(value: unknown): number {
 /** The record in a JSON file; null when there is none. Fails for a file that only cannot be read now. */
 export async function readRecordFile(path: string): Promise<Record<string, unknown> | null> {
   try {
-    const content: unknown = JSON.parse((await readUnlinked(path)).toString());
+    const content: unknown = JSON.parse((await readForeignJSON(path)).toString());
     return isRecord(content) ? content : null;
   } catch (failure) {
     if (isMissing(failure) || failure instanceof SyntaxError) return null;

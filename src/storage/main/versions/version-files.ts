@@ -6,7 +6,8 @@ import { asRecord, isRecord, parseJSON } from '../../../contract/plain';
 import type { CanvasVersionMeta, VersionKind } from '../../../contract/versions';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { exists } from '../../../desktop/main/durable-files';
-import { lookAt, placeIn, READ, readUnlinked } from '../../../desktop/main/links';
+import { readForeignJSON } from '../../../desktop/main/foreign-json';
+import { lookAt, placeIn, READ } from '../../../desktop/main/links';
 import { validCanvasState } from '../canvas/live-state';
 import { projectFilePath } from '../projects/project-file';
 
@@ -69,7 +70,7 @@ export async function listCanvasVersions(projectPath: string): Promise<CanvasVer
 /** A version with its canvas; null when the file is damaged or missing. */
 export async function readWholeVersion(path: string): Promise<(StoredVersion & { state: CanvasState }) | null> {
   try {
-    const text = await patiently(() => readUnlinked(path));
+    const text = await patiently(() => readForeignJSON(path));
     const content: unknown = JSON.parse(text.toString());
     if (!isRecord(content) || !validCanvasState(content.state)) return null;
     return { ...describe(content), file: path, bytes: text.length, state: content.state };
@@ -101,7 +102,7 @@ async function readVersion(path: string): Promise<StoredVersion> {
     const headEnd = start.indexOf(STATE_KEY);
     // A file that was cut short does not end like a whole one.
     const isUsual = headEnd > 0 && end.toString() === '}}';
-    const text = isUsual ? `${start.subarray(0, headEnd)}}` : await file.readFile('utf8');
+    const text = isUsual ? `${start.subarray(0, headEnd)}}` : (await readForeignJSON(path)).toString();
     return { ...describe(asRecord(parseJSON(text))), file: path, bytes };
   } finally {
     await file.close();

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { failureText } from '../../../contract/plain';
 import type { ProjectRecord } from '../../../contract/projects';
 import { request } from '../../../desktop/seam';
+import { openLayers } from '../../../shell/keys/layers';
 import { DISK_PATIENCE, lasting } from '../../../shell/lasting-work';
 import { account } from '../../../shell/session';
 import { toast } from '../../../shell/toast';
@@ -87,7 +88,10 @@ const restoreProjectFromBackup = userAction(async () => {
       toast(answer.msg || '项目恢复失败', true);
     }
   });
-  if (restored) await openProject(restored);
+  if (!restored) return;
+  // It can take long. Who works in another project by then finds this one among the tabs.
+  const isAwaited = !tabList().currentProject || openLayers()[0]?.element.id === 'welcome-mask';
+  await openProject(restored, { activate: isAwaited });
 });
 
 /** Runs a job that an exit would cut off. */

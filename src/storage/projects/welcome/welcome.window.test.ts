@@ -21,6 +21,7 @@ import {
 } from '../index';
 import { localWelcomeQuote, normalizeGeneratedQuote, welcomeDateKey } from './daily-quote';
 import { WELCOME_QUOTES } from './quotes';
+import { closeWelcome } from './welcome-dialog';
 
 const desktop = openTestStorage();
 const projects = ['一', '二', '三', '四', '五', '六', '七', '八', '九'].map(projectOf);
@@ -149,6 +150,17 @@ test('a backup holds what has just been changed, and a restored one opens', asyn
   button('btn-restore-backup')?.click();
   await vi.waitFor(() => expect(shown()).toEqual(['二']));
   expect(toasts()).toContain('项目备份已恢复 · 100 B');
+
+  // Whoever has gone back to work stays there.
+  const restoring = gate();
+  answers['project:restoreBackup'] = restoring.wait.then(() => ({ ok: true, project: third, bytes: 100 }));
+  await openWelcome();
+  button('btn-restore-backup')?.click();
+  await vi.waitFor(() => expect(jobsInWords()).toBe('1 个恢复任务'));
+  closeWelcome();
+  restoring.open();
+  await vi.waitFor(() => expect(toasts()).toContain('已打开：三'));
+  expect([names(), shown()]).toEqual([['一', '二', '三'], ['二']]);
 });
 
 test('a drive that does not answer keeps nobody from a restore, or from another project', async () => {

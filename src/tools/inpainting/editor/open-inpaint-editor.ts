@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { choice } from '../../../canvas/editing/controls/choice';
 import { slider } from '../../../canvas/editing/controls/fields';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
-import { mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
+import { mediaOutputDataURL, shownPicture } from '../../../canvas/stage/media/outputs';
 import { canvasOf, loadDataURLImage } from '../../../canvas/stage/media/pictures';
 import { say } from '../../../canvas/stage/say';
 import { REF_UPLOAD_MAX_SIDE } from '../../../providers/requests/small-pictures';
@@ -23,11 +23,13 @@ const TOOLS: Record<AreaTool, string> = { rect: '框选', lasso: '圈选', wand:
 
 /** Opens the picture of a card large, with finer tools to select what is to be repainted. It begins with what is drawn on the card. */
 export async function openInpaintEditor(card: InpaintNode, source: CanvasNode): Promise<void> {
+  // The node can show another picture before the user has done: what he selects is a part of the one that he has opened.
+  const [shown, ontoCopy, ops] = [shownPicture(source), ontoCopies(source), card.vdInlineOps];
   const address = await mediaOutputDataURL(source, REF_UPLOAD_MAX_SIDE);
   if (!address) throw new Error('这张图没有可用于重绘的图像数据');
   const picture = canvasOf(await loadDataURLImage(address));
-  const onto = ontoCopies(source)(picture);
-  const drawn = card.vdInlineOps.filter(isOnPicture).map(({ points }) => points.map((point) => onto.point(point)));
+  const onto = ontoCopy(picture);
+  const drawn = ops.filter(isOnPicture).map(({ points }) => points.map((point) => onto.point(point)));
   const begun: Selected = { ...NOTHING, areas: drawn };
 
   /** All that has been selected, change by change: the last one counts. */
@@ -143,7 +145,8 @@ export async function openInpaintEditor(card: InpaintNode, source: CanvasNode): 
     change(() => (isRunning = true));
     const mask = keptOf(selectionOf(selected(), picture));
     const maskDataURL = async () => asDataURL(await mask.convertToBlob());
-    const { ending } = await repaint(card, source, { ...option, prompt: prompt.trim(), feather, maskDataURL });
+    const wanted = { ...option, picture: shown, prompt: prompt.trim(), feather, maskDataURL };
+    const { ending } = await repaint(card, source, wanted);
     if (ending === 'made' || ending === 'waiting') shell.close();
     else change(() => (isRunning = false));
   }

@@ -94,7 +94,7 @@ test('a card opens with its marks, and gets them back as one undo step; engines 
 test('a marked copy has all pixels of the picture and the chosen colours; what is not saved is asked for', async () => {
   openTool('mark');
   expect(toasts().at(-1)).toBe('请先选中一张图片或变体卡');
-  select(await put('客厅', { rotation: 90 }));
+  select(await put('客厅', { rotation: 90, room: '客厅' }));
   openTool('mark');
   const at = await opened();
   chooseGreen();
@@ -107,7 +107,7 @@ test('a marked copy has all pixels of the picture and the chosen colours; what i
   await isClosed();
   expect(lossesInWords()).toEqual([]);
   const [, copy] = canvasNodes();
-  expect(copy).toMatchObject({ vdLabel: '标记图 · 客厅', vdToolKind: 'mark' });
+  expect(copy).toMatchObject({ vdLabel: '标记图 · 客厅', vdToolKind: 'mark', vdRoom: '客厅' });
   const pixel = await pixelsOf(mediaNodeSource(copy));
   expect([pixel(0.5, 0.5), pixel(0.5, 0.6)]).toEqual([GREEN, BLUE]);
   await undo();

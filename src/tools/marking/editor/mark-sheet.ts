@@ -1,10 +1,9 @@
-import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import type { Size } from '../../../canvas/stage/media/pictures';
 import { screenRatio } from '../../../canvas/stage/stage';
 import type { Point } from '../../../canvas/stage/view/view';
 import { unitOn } from '../../card/measures';
 import { MARK_RED, paintOps } from '../../drawing/paint-ops';
-import { type DrawOp, drawnShape, isOnPicture, ontoCopies, type StoredOp } from '../../drawing/shapes';
+import { type DrawOp, drawnShape, isOnPicture, type OntoCopy, type StoredOp } from '../../drawing/shapes';
 import { followHand, hasMoved } from '../../workbench/hand';
 
 /** What the next mark is drawn with. */
@@ -16,9 +15,9 @@ export interface Ink {
 }
 
 interface Paper {
-  source: CanvasNode;
   /** As it is seen. */
   picture: HTMLImageElement;
+  ontoCopy: OntoCopy;
   /** How high the place of the picture is on its card; 0 without one. */
   previewHeight: number;
   ink(): Ink;
@@ -27,12 +26,11 @@ interface Paper {
 }
 
 /** Shows a picture on which the pointer draws marks. */
-export function openMarkSheet(stage: HTMLElement, { source, picture, previewHeight, ink, take }: Paper) {
+export function openMarkSheet(stage: HTMLElement, { picture, ontoCopy, previewHeight, ink, take }: Paper) {
   // What is being drawn lies over the rest, which need not be painted anew with each move.
   const [base, draft] = [layer(), layer()];
   // A photograph is made smaller once, and not with each mark.
   const ground = layer();
-  const ontoCopy = ontoCopies(source);
   let shown: readonly StoredOp[] = [];
 
   const paint = (pen: CanvasRenderingContext2D, ops: readonly StoredOp[]) =>
@@ -97,8 +95,8 @@ function layer(): CanvasRenderingContext2D {
 }
 
 /** What of it can be drawn, with points that are parts of a picture as it is seen. */
-export function marksAsSeen(ops: readonly StoredOp[], source: CanvasNode, seen: Size): DrawOp[] {
-  const onto = ontoCopies(source)(seen);
+export function marksAsSeen(ops: readonly StoredOp[], ontoCopy: OntoCopy, seen: Size): DrawOp[] {
+  const onto = ontoCopy(seen);
   const partOf = (point: Point): Point => {
     const { x, y } = onto.point(point);
     return { x: x / seen.width, y: y / seen.height };

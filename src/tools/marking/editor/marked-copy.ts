@@ -7,7 +7,7 @@ import { afterMutation } from '../../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { NODE_CARD_H } from '../../../canvas/stage/constants';
 import { isTooLarge } from '../../../canvas/stage/media/decoding/decode-aside';
-import { takeOriginal } from '../../../canvas/stage/media/outputs';
+import { presentNode } from '../../../canvas/stage/merged-nodes';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { findFreeNodePlacement } from '../../../canvas/stage/view/free-place';
@@ -20,10 +20,12 @@ import type { MarkJobs } from './mark-worker';
 
 const aside = jobsAside<MarkJobs>(() => new Worker(new URL('./mark-worker.ts', import.meta.url), { type: 'module' }));
 
-/** A picture that the user marks. */
-export interface Marked {
+/** A picture that the user has marked. */
+interface Marked {
   scope: ProjectScope;
   source: CanvasNode;
+  /** Answers its original, as it was marked. */
+  read(): Promise<string>;
   /** How high its place is on its card; 0 without one. */
   previewHeight: number;
 }
@@ -32,8 +34,9 @@ export interface Marked {
  * Puts the picture with marks onto the canvas as a new one, with all its pixels. Their points are parts of the picture
  * as it is seen. Fails with the reason.
  */
-export async function addMarkedCopy({ scope, source, previewHeight }: Marked, ops: readonly DrawOp[]): Promise<void> {
-  const [read, label] = [takeOriginal(source), `标记图 · ${pictureName(source) || '图片'}`];
+export async function addMarkedCopy(marked: Marked, ops: readonly DrawOp[]): Promise<void> {
+  const { scope, source, read, previewHeight } = marked;
+  const label = `标记图 · ${pictureName(source) || '图片'}`;
   const [capture, pressed] = [beginCreationCapture(), selectionMoment()];
   const { node } = await lasting(
     { scope, job: '标记保存', running: 1 },
@@ -47,6 +50,7 @@ export async function addMarkedCopy({ scope, source, previewHeight }: Marked, op
       return addImage(scope, new File([file], 'marked.png', { type: file.type }), ({ w, h }) => ({
         label,
         toolKind: 'mark',
+        room: (presentNode(source.vdId) ?? source).vdRoom ?? '',
         ...(scope.isOpen() && freeMiddle(cardWidth(w, h))),
       }));
     })(),

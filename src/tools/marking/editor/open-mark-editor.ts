@@ -5,23 +5,31 @@ import { activeMediaNode } from '../../../canvas/editing/selection/selected-medi
 import { keepDraft } from '../../../canvas/editing/writing/drafts';
 import { isSame } from '../../../canvas/editing/writing/merged';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
-import { mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
+import { mediaOutputDataURL, takeOriginal } from '../../../canvas/stage/media/outputs';
 import { loadDataURLImage } from '../../../canvas/stage/media/pictures';
 import { nodeById, nodeNow } from '../../../canvas/stage/node-list';
-import { requireProject } from '../../../canvas/stage/project-scope';
+import { type ProjectScope, requireProject } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { asRecord, failureText } from '../../../contract/plain';
 import { changeDrawing } from '../../drawing/drawing';
 import { MARK_RED } from '../../drawing/paint-ops';
-import { type StoredOp, storedOps } from '../../drawing/shapes';
+import { ontoCopies, type StoredOp, storedOps } from '../../drawing/shapes';
 import { makeEditor } from '../../workbench/editor-shell';
 import { isMarkNode, type MarkNode } from '../cameras';
 import { MARK_PENS, markDrawing } from '../mark-tool';
 import { type Ink, marksAsSeen, openMarkSheet } from './mark-sheet';
-import { addMarkedCopy, type Marked } from './marked-copy';
+import { addMarkedCopy } from './marked-copy';
 
 /** The most pixels on the longer side of what is drawn on. */
 const EDGE = 2048;
+
+/** A picture that the user marks. */
+interface Marked {
+  scope: ProjectScope;
+  source: CanvasNode;
+  /** How high its place is on its card; 0 without one. */
+  previewHeight: number;
+}
 
 /** Where the marks belong, beside the pictures that are saved with them. */
 interface Home {
@@ -81,8 +89,9 @@ function drawingsOf({ vdMarkCameras, vdMarksKept }: MarkNode): Drawings {
   return Object.fromEntries([...vdMarkCameras, ...vdMarksKept].map(({ sourceId, ops }) => [sourceId, ops]));
 }
 
-function showMarkup(marked: Marked, begun: readonly StoredOp[], home?: Home) {
-  const { source, previewHeight } = marked;
+function showMarkup({ scope, source, previewHeight }: Marked, begun: readonly StoredOp[], home?: Home) {
+  // The node can show another picture before the user has done: what he marks is the one that he has opened.
+  const [read, ontoCopy] = [takeOriginal(source), ontoCopies(source)];
   let isOpen = true;
   let ops = begun;
   /** What has been cleared, until it is taken back. */
@@ -126,8 +135,8 @@ function showMarkup(marked: Marked, begun: readonly StoredOp[], home?: Home) {
       picture = await loadDataURLImage(await mediaOutputDataURL(source, EDGE));
       shell.stage.textContent = '';
       sheet = openMarkSheet(shell.stage, {
-        source,
         picture,
+        ontoCopy,
         previewHeight,
         ink: () => ink,
         take: (op) => take([...ops, op]),
@@ -172,7 +181,7 @@ function showMarkup(marked: Marked, begun: readonly StoredOp[], home?: Home) {
     isSaving = true;
     shell.update();
     try {
-      await addMarkedCopy(marked, marksAsSeen(ops, source, picture));
+      await addMarkedCopy({ scope, source, read, previewHeight }, marksAsSeen(ops, ontoCopy, picture));
       if (isOpen) (home?.keep ?? shell.close)();
     } catch (failure) {
       say(`保存标记图失败：${failureText(failure)}`, true);

@@ -60,7 +60,7 @@ async function readPanorama(card: ToolNode): Promise<Panorama> {
   if (!address) throw new Error('无法读取全景原图');
   const size = await readImageSize(address);
   if (!size) throw new Error('全景图加载失败：图片解码失败');
-  return { picture, address, size: { width: size.w, height: size.h } };
+  return { from: source, picture, address, size: { width: size.w, height: size.h } };
 }
 
 interface Repairing {
@@ -197,7 +197,7 @@ function openOn(scope: ProjectScope, card: ToolNode, panorama: Panorama, { offer
 async function savePanoramaRepairResult(
   scope: ProjectScope,
   card: ToolNode,
-  { address, size }: Panorama,
+  { from, address, size }: Panorama,
   mode: SeamMode,
 ): Promise<void> {
   const label = `全景修复 · ${SEAMS[mode].label}`;
@@ -205,7 +205,7 @@ async function savePanoramaRepairResult(
   const at = placeOfRepaired(card, { width: cardWidth(size.width, size.height), height: NODE_CARD_H });
   const repaired = await inPanoramaWorker('repairSeam', { address, mode });
   const file = new File([repaired], `${label}.png`, { type: repaired.type });
-  const { node } = await addImage(scope, file, () => ({ ...describeRepaired(card, label), ...at }));
+  const { node } = await addImage(scope, file, () => ({ ...describeRepaired(card, from, label), ...at }));
   if (node) {
     addToCapture(capture, node);
     commitCreationCapture(capture, '全景修复');

@@ -7,7 +7,8 @@ import { undo } from '../../../canvas/stage/history/history';
 import { loadImageElement } from '../../../canvas/stage/media/pictures';
 import { mediaNodeSource } from '../../../canvas/stage/media/sources';
 import { colorAt } from '../../../canvas/stage/media/test-photographs';
-import { canvasNodes } from '../../../canvas/stage/node-list';
+import { canvasNodes, nodeById } from '../../../canvas/stage/node-list';
+import { followNodeWork } from '../../../canvas/stage/node-work/node-work';
 import { pictureURL, putNode, storePicture, toasts } from '../../../canvas/test-nodes';
 import type { PanoramaRequest } from '../../../contract/image-services';
 import type { ServiceCall } from '../../../contract/services';
@@ -133,6 +134,25 @@ test('the runtime on this computer gets all of the panorama, and has to give bac
   expect([colorAt(await pictureOf(made()[0]), 0.5, 0.5), readCosts()]).toEqual(['g', []]);
   // The card of the first try has gone.
   expect(canvasNodes().length).toBe(3);
+});
+
+test('a repair tells how long it has taken, whatever it does next, and comes into the room that it shows', async () => {
+  saveConfig('replicate', { apiKey: 'any' });
+  const words: string[] = [];
+  const unfollow = followNodeWork((work) => words.push(work.words));
+  const { now } = performance;
+  answers['replicate:lama-repair'] = async (order: PanoramaRequest) => {
+    performance.now = () => now.call(performance) + 65_000;
+    return job(order);
+  };
+  await openRepair();
+  Object.assign(nodeById('hall') ?? {}, { vdRoom: '门厅' });
+  await button('智能修复').click();
+  await expect.poll(() => made().length).toBe(1);
+  performance.now = now;
+  unfollow();
+  expect(words.find((each) => each.includes('回投极点'))).toMatch(/^6\ds/);
+  expect(made()[0]?.vdRoom).toBe('门厅');
 });
 
 test('who leaves while a service works is asked first; what is cancelled leaves nothing', async () => {

@@ -1,7 +1,8 @@
 import { fedBy } from '../../../canvas/graph/connected';
 import type { ImageFields } from '../../../canvas/kinds/image/add-image';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import type { Size } from '../../../canvas/stage/media/pictures';
-import { nodeById } from '../../../canvas/stage/node-list';
+import { presentNode } from '../../../canvas/stage/merged-nodes';
 import { fastVisualNodeRect } from '../../../canvas/stage/view/boxes';
 import { freePlaceAt } from '../../../canvas/stage/view/free-place';
 import type { Point } from '../../../canvas/stage/view/view';
@@ -19,8 +20,8 @@ export function placeOfRepaired(card: ToolNode, size: Size): Point {
   return freePlaceAt({ ...at, ...size });
 }
 
-/** What a repaired panorama is, but for its place. */
-export function describeRepaired(card: ToolNode, label: string): ImageFields {
-  const { vdId: source, vdRoom: room } = nodeById(card.vdId) ?? card;
+/** What a repaired panorama is, but for its place: it belongs to the room that it shows. */
+export function describeRepaired({ vdId: source }: ToolNode, from: CanvasNode, label: string): ImageFields {
+  const { vdRoom: room } = presentNode(from.vdId) ?? from;
   return { label, toolKind: 'panorama-repair', source, room, edge: { from: source, port: 'source', role: 'flow' } };
 }

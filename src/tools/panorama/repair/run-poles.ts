@@ -1,4 +1,5 @@
 import { cardWidth } from '../../../canvas/kinds/image/image-node';
+import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { NODE_CARD_H } from '../../../canvas/stage/constants';
 import { readShownPicture, type ShownPicture } from '../../../canvas/stage/media/outputs';
 import type { Size } from '../../../canvas/stage/media/pictures';
@@ -29,6 +30,8 @@ import { openPanoramaRunningHubConfig } from './workflow-dialog';
 
 /** A panorama as it was when its repair began. */
 export interface Panorama {
+  /** The node that has shown it. */
+  from: CanvasNode;
   /** Null where there is no file of it. */
   picture: ShownPicture | null;
   address: string;
@@ -85,6 +88,7 @@ export async function repairPoles(
   const shape = { width: cardWidth(size.width, size.height), height: NODE_CARD_H };
   const recipe: PoleRecipe = { repairsPoles: true, engineId, model };
   let [by, stage] = ['', ''];
+  const progress = (seconds: number) => `${Math.floor(seconds)}s · ${by} · ${stage}`;
   return runOrders({
     node: card,
     job: { busy: '正在修复这张全景' },
@@ -100,18 +104,18 @@ export async function repairPoles(
         verb: '全景修复中',
         recipe,
         again,
-        prepare({ say: tell }) {
+        prepare({ say: tell, began }) {
           const stages: Stages = (next, label = by) => {
             [by, stage] = [label, next];
-            tell(`0s · ${by} · ${stage}`);
+            tell(progress((performance.now() - began) / 1000));
           };
           return engineId === 'local-lama' ? askHere(panorama, stages) : askService(panorama, option, stages);
         },
-        describe: () => describeRepaired(card, LABEL),
+        describe: () => describeRepaired(card, panorama.from, LABEL),
       },
     ],
     words: {
-      going: (_, seconds) => `${Math.floor(seconds)}s · ${by} · ${stage}`,
+      going: (_, seconds) => progress(seconds),
       ended(tally, isCancelled) {
         if (isCancelled) return joined('已取消全景 AI 修复', ...missingWords(tally));
         if (tally.made.length) return `${LABEL}已生成`;

@@ -21,7 +21,7 @@ import type { Box } from '../../../stage/view/boxes';
 import { bringIntoView, bringPlaceIntoView, fitTo } from '../../../stage/view/fitting';
 import { freeArea } from '../../../stage/view/free-area';
 import { groupPlace, ownMiddle } from '../../../stage/view/free-place';
-import { centerWorld, isSameView, type Point, shownView } from '../../../stage/view/view';
+import { centerWorld, isSameView, type Point, setView, shownView } from '../../../stage/view/view';
 import { prepareImage } from '../add-image';
 import { fullSizesOf } from '../full-size';
 import type { ImageNode } from '../image-node';
@@ -145,6 +145,8 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   }
   tellFailures(failures, batch.failed);
   const count = made.length;
+  // Nothing has come where the view has gone.
+  if (!count && isSameView(lookedAt, shownView())) setView(askedIn, 0);
   if (!count) return 0;
   if (count > 1) {
     await showTogether(fresh);

@@ -12,7 +12,7 @@ import { projectScope } from '../../../stage/project-scope';
 import { say } from '../../../stage/say';
 import { wrap } from '../../../stage/stage';
 import { clientToWorld } from '../../../stage/view/view';
-import { isPictureFile } from '../picture-files';
+import { clipboardImageFileList } from '../picture-files';
 import { bringPictures } from './batch';
 
 /**
@@ -50,7 +50,7 @@ function takeDrop(event: DragEvent): void {
 }
 
 function dropFiles(files: readonly File[], event: DragEvent, target: PictureTarget | undefined): void {
-  const count = files.filter(isPictureFile).length;
+  const count = clipboardImageFileList(files).length;
   logBoot(`drop 事件：${count} 个文件`);
   const incoming = files.map(incomingFile);
   if (target?.zone) {

@@ -1,8 +1,8 @@
 import { fileTitle } from '../../../../contract/file-names';
 import { connectMade } from '../../../editing/connecting/add-node-menus';
-import { connectAll } from '../../../editing/connecting/pairs';
+import { canEnd, connectAll } from '../../../editing/connecting/pairs';
 import { roomWorkedIn } from '../../../graph/connected';
-import { freePicturePort, graphPortForConnection } from '../../../graph/connection-rules';
+import { freePicturePort } from '../../../graph/connection-rules';
 import type { CanvasNode } from '../../../stage/canvas-node';
 import type { GivenPictures } from '../../../stage/node-creation';
 import type { NodeKind } from '../../../stage/node-kinds';
@@ -19,7 +19,7 @@ const AWAY = 340;
 export const FED_WITH_PICTURES = {
   takePictures: feedPictures,
   hasRoomForPictures: (target, _zone, nodes) =>
-    nodes.length > 0 ? nodes.some((node) => graphPortForConnection(node, target)) : !!freePicturePort(target),
+    nodes.length > 0 ? nodes.some((node) => canEnd(node, target, 'out')) : !!freePicturePort(target),
 } satisfies Partial<NodeKind>;
 
 /** Connects pictures with a node. Those from outside come to its left first. */
@@ -49,7 +49,7 @@ export async function feedPictures(target: CanvasNode, { nodes, incoming }: Give
 export function placeBefore(target: CanvasNode, picture: ImageNode): void {
   const { x, y, height } = fastVisualNodeRect(target);
   const beside = { x: x - AWAY - picture.width() / 2, y: y + height / 2 - picture.height() / 2 };
-  const place = findFreeNodePlacement(beside, picture.width(), picture.height(), { moving: picture });
+  const place = findFreeNodePlacement(beside, picture.width(), picture.height(), { moving: picture, feeds: true });
   picture.position({ x: Math.round(place.x), y: Math.round(place.y) });
   picture.vdRoom = roomWorkedIn(target) || picture.vdRoom;
 }

@@ -10,7 +10,7 @@ import { layers, mount } from '../../../stage/stage';
 import { setCurrentRoom } from '../../../stage/state-sections';
 import { type Box, fastVisualNodeRect, isWithin, sharedBox, stageBox, unionOf } from '../../../stage/view/boxes';
 import { seenWorld } from '../../../stage/view/on-screen';
-import { setView } from '../../../stage/view/view';
+import { setView, shownView } from '../../../stage/view/view';
 import { openFreshProject, openProject, openTestNodes, pictureURL, storePicture, toasts } from '../../../test-nodes';
 import { importDataURLs } from './import';
 
@@ -215,21 +215,25 @@ test('a photograph that is moved, resized or deleted while others are still comi
 });
 
 test('each file that is no picture, or a broken one, is named once, and the rest comes', async () => {
-  answers['img:write'] = (picture: { dataURL: string }) =>
-    picture.dataURL.length < 60 ? { ok: false, msg: '图片无法解码，可能没有保存完整' } : storePicture(picture);
+  answers['img:write'] = (picture: { dataURL: string }) => {
+    if (picture.dataURL.endsWith(btoa('growing'))) throw new TypeError('Failed to fetch');
+    return picture.dataURL.length < 60 ? { ok: false, msg: '图片无法解码，可能没有保存完整' } : storePicture(picture);
+  };
   const [unreadable, living] = [await picture('没有权限.png', 3, 2), await picture('客厅.png', 300, 200)];
   vi.spyOn(Blob.prototype, 'arrayBuffer').mockRejectedValueOnce(new DOMException('no permission'));
   drop([
     unreadable,
+    new File(['growing'], '还在复制.png', { type: 'image/png' }),
     new File(['%PDF'], '报价.pdf', { type: 'application/pdf' }),
     living,
     new File(['heic'], '手机.heic', { type: 'image/heic' }),
     new File(['cut'], '断.png', { type: 'image/png' }),
     new File(Array(513).fill(new Blob([new Uint8Array(2 ** 20)])), '巨幅.png', { type: 'image/png' }),
   ]);
-  await until(() => expect(toasts()).toHaveLength(6));
+  await until(() => expect(toasts()).toHaveLength(7));
   expect(toasts()).toEqual([
     '没有权限.png：文件无法读取',
+    '还在复制.png：文件还在变化，可能没有复制完，请稍后再导入',
     '报价.pdf：不是图片文件',
     '手机.heic：图片格式不支持，请先转换为 JPG 或 PNG',
     '断.png：图片无法解码，可能没有保存完整',
@@ -240,8 +244,12 @@ test('each file that is no picture, or a broken one, is named once, and the rest
 });
 
 test('of many files that fail alike, the first is named', async () => {
-  drop(Array.from({ length: 40 }, (_, place) => new File(['heic'], `IMG_${place + 1}.heic`, { type: 'image/heic' })));
+  const before = shownView();
+  // Windows does not say what they are.
+  drop(Array.from({ length: 40 }, (_, place) => new File(['heic'], `IMG_${place + 1}.heic`)));
   await until(() => expect(toasts()).toEqual(['IMG_1.heic 等 40 个文件：图片格式不支持，请先转换为 JPG 或 PNG']));
+  // Nothing has come to be looked at.
+  expect(shownView()).toEqual(before);
 });
 
 test('a drop that brings nothing says why', async () => {

@@ -6,7 +6,7 @@ import { findAddresses } from '../find-addresses';
 import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText, type ServiceRecord } from '../service-record';
-import { outOfSight, submit } from '../submit';
+import { submit, taken } from '../submit';
 import { type Ask, FAILED, type JobDialect, requestsOf, resultsOf, taskIdIn, uploadToRunningHub } from './request';
 
 type Generate = ImageServiceRequests['runninghub:generate'];
@@ -42,9 +42,9 @@ export async function generateWithRunningHub(
     ...(imageUrls.length > 0 && { imageUrls }),
   });
   const path = `/openapi/v2/seedream-v5-pro/${imageUrls.length > 0 ? 'image-to-image' : 'text-to-image'}`;
-  const taskId = await submit(ask(path, { content, limit: LIMIT, signal }).then(taskIdIn));
+  const taskId = await submit((timed) => ask(path, { content, limit: LIMIT, signal, ...timed }).then(taskIdIn));
   await ordered?.(taskId);
-  return generatedPicture(taskId, ask, signal);
+  return taken(generatedPicture(taskId, ask, signal));
 }
 
 /** Waits for the picture of a task that was ordered earlier; answers its address. */
@@ -56,7 +56,7 @@ async function generatedPicture(taskId: string, ask: Ask, signal: AbortSignal): 
   const content = jsonContent({ taskId });
   const read = () => ask('/openapi/v2/query', { content, limit: LIMIT, signal });
   const url = await poll({ every: 3000, limit: 10 * 60_000, signal }, read, resultIn);
-  if (!url) throw outOfSight(new NoAnswer('time-out', 'RunningHub 等待超过 10 分钟，请稍后在生成历史中查看任务'));
+  if (!url) throw new NoAnswer('time-out', 'RunningHub 等待超过 10 分钟，请稍后在生成历史中查看任务');
   return url;
 }
 

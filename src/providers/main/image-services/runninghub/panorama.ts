@@ -7,7 +7,7 @@ import { beginJob, type Job, type Reporting, resumeJob } from '../jobs';
 import { poll } from '../poll';
 import { fetchResult } from '../service-pictures';
 import { firstText, type ServiceRecord } from '../service-record';
-import { outOfSight, submit } from '../submit';
+import { submit, taken } from '../submit';
 import {
   type Ask,
   fileNameIn,
@@ -38,7 +38,7 @@ export async function repairWithRunningHub(request: Repair['payload'], work: Rep
   const job = beginJob(work);
   const taskId = await order(request, job, ask);
   await work.ordered?.(taskId);
-  return { ok: true, ...(await follow(taskId, job, ask)) };
+  return { ok: true, ...(await taken(follow(taskId, job, ask))) };
 }
 
 /** Waits for a workflow that was ordered before the application ended; answers its picture, or the address of it. */
@@ -61,7 +61,7 @@ async function order(request: Repair['payload'], { signal, tell }: Job, ask: Ask
   const path = `/openapi/v2/run/ai-app/${encodeURIComponent(appId)}`;
   signal.throwIfAborted();
   // From here on it may be paid for: a cancel waits until the task has a name by which it can be had.
-  return submit(ask(path, { content, limit: LIMIT }).then(taskIdIn));
+  return submit((timed) => ask(path, { content, limit: LIMIT, ...timed }).then(taskIdIn));
 }
 
 async function follow(taskId: string, job: Job, ask: Ask) {
@@ -74,8 +74,7 @@ async function follow(taskId: string, job: Job, ask: Ask) {
     tell('running', state || '运行中', { taskId });
     return resultIn(task, state);
   });
-  if (!url)
-    throw outOfSight(new NoAnswer('time-out', 'RunningHub 全景修复超过 15 分钟，请稍后在 RunningHub 任务列表查看'));
+  if (!url) throw new NoAnswer('time-out', 'RunningHub 全景修复超过 15 分钟，请稍后在 RunningHub 任务列表查看');
 
   tell('download', '下载修复结果', { taskId });
   const words = { refused: '下载修复结果失败', noPicture: 'RunningHub 返回的结果不是图片' };

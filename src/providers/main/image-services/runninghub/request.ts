@@ -1,9 +1,10 @@
 import type { EngineAccess } from '../../../../contract/image-services';
 import { asRecord, isRecord } from '../../../../contract/plain';
+import { NoAnswer } from '../../../../shell/main/network/no-answer';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor } from '../../keyed-exchange';
 import { formContent } from '../../request-content';
 import { fileField, isPictureOfType } from '../service-pictures';
-import { firstText, Refusal, readRecord, type ServiceRecord } from '../service-record';
+import { firstText, Refusal, readRecord, recordIn, type ServiceRecord } from '../service-record';
 import { jobRoot } from './hosts';
 
 /** How one of the service's jobs speaks to it. */
@@ -16,7 +17,7 @@ export interface JobDialect {
 
 export type Ask = (
   path: string,
-  request: Pick<KeyedExchange, 'content' | 'limit' | 'signal'>,
+  request: Pick<KeyedExchange, 'content' | 'limit' | 'signal' | 'heard'>,
 ) => Promise<ServiceRecord>;
 
 /** A job goes on with the key that it began with, whatever the user changes in the meantime. */
@@ -35,7 +36,10 @@ export function requestsOf({ baseURL, apiKey }: EngineAccess, dialect: JobDialec
   const codes = { name: 'RunningHub 错误代码 ', fine: ['0', '200'] };
   return async (path, request) => {
     const answer = await exchangeWithKey({ ...owner, url: root + path, ...request });
-    if (answer.status === 401 || answer.status === 403) throw new Refusal(answer.status, refusal(answer.status));
+    if (answer.status === 401 || answer.status === 403) {
+      const said = firstText((await recordIn(answer.body)) ?? {}, 'message', 'msg').slice(0, most);
+      throw new Refusal(answer.status, refusal(answer.status) + (said && `服务商说：${said}`));
+    }
     const record = await readRecord(answer, { name: 'RunningHub', details: ['message', 'msg'], most, codes });
     return isRecord(record.data) ? record.data : record;
   };
@@ -62,8 +66,9 @@ export function taskIdIn(submitted: ServiceRecord): string {
   const taskId = firstText(submitted, 'taskId');
   if (taskId) return taskId;
   const reason = firstText(submitted, 'errorMessage', 'errorCode').slice(0, 180);
-  const message = `RunningHub 未返回任务编号${reason && `：${reason}`}`;
-  throw new Refusal(200, message, firstText(submitted, 'errorCode'));
+  if (!reason) throw new NoAnswer('broken', 'RunningHub 未返回任务编号');
+  // A full queue has its name in the place of the message.
+  throw new Refusal(200, `RunningHub 未返回任务编号：${reason}`, firstText(submitted, 'errorCode', 'errorMessage'));
 }
 
 /** The states of a task that has come to nothing, in the words of all versions of the service. */

@@ -1,5 +1,6 @@
 import { type EngineAccess, type ImageServiceRequests, SHORT_EDGES } from '../../../../contract/image-services';
 import settings from '../../../../contract/service-settings.json';
+import { TOO_MANY } from '../../../../contract/services';
 import { NoAnswer } from '../../../../shell/main/network/no-answer';
 import { pause } from '../../pause';
 import { jsonContent } from '../../request-content';
@@ -7,7 +8,8 @@ import { findAddresses } from '../find-addresses';
 import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText, Refusal, type ServiceRecord } from '../service-record';
-import { outOfSight, submit, TOO_MANY } from '../submit';
+import { submit, taken } from '../submit';
+import { topazOutputSize } from '../topaz-size';
 import {
   type Ask,
   fileNameIn,
@@ -44,9 +46,11 @@ export async function upscaleWithRunningHub(
   const side = SHORT_EDGES.get(resolution);
   if (!side) throw new Error(`不支持的分辨率：${named}`);
 
-  const taskId = await order(ask, `/openapi/v2/run/ai-app/${upscaleApp}`, inputs(image, side), signal);
+  const { width, height } = topazOutputSize({ imageDataURL, targetShortEdge: side });
+  const content = inputs(image, Math.min(width, height));
+  const taskId = await order(ask, `/openapi/v2/run/ai-app/${upscaleApp}`, content, signal);
   await ordered?.(taskId);
-  return { ok: true, urls: await picturesOf(taskId, ask, signal), taskId, resolution };
+  return { ok: true, urls: await taken(picturesOf(taskId, ask, signal)), taskId, resolution };
 }
 
 /** Waits for the pictures of a task that was ordered earlier; answers their addresses. */
@@ -63,8 +67,7 @@ async function picturesOf(taskId: string, ask: Ask, signal: AbortSignal): Promis
       return {};
     });
   const urls = await poll({ every: 3000, limit: 15 * 60_000, signal }, read, resultsIn);
-  if (!urls)
-    throw outOfSight(new NoAnswer('time-out', 'RunningHub 放大等待超过 15 分钟，请稍后在 RunningHub 任务列表查看'));
+  if (!urls) throw new NoAnswer('time-out', 'RunningHub 放大等待超过 15 分钟，请稍后在 RunningHub 任务列表查看');
   return urls;
 }
 
@@ -81,7 +84,7 @@ async function order(ask: Ask, path: string, nodeInfoList: object[], signal: Abo
   const content = jsonContent({ nodeInfoList });
   for (let attempt = 1; ; attempt++) {
     try {
-      return await submit(ask(path, { content, limit: LIMIT, signal }).then(taskIdIn));
+      return await submit((timed) => ask(path, { content, limit: LIMIT, signal, ...timed }).then(taskIdIn));
     } catch (failure) {
       const isFull = failure instanceof Refusal && failure.status === TOO_MANY;
       if (!isFull || attempt === ATTEMPTS) throw failure;

@@ -1,0 +1,182 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setSelection } from '../../canvas/editing/selection/selection';
+import { newGraphStore } from '../../canvas/graph/open-graph';
+import { nodeById } from '../../canvas/stage/node-list';
+import { openFreshProject, openProject, openTestNodes } from '../../canvas/test-nodes';
+import { replaceRecipe } from '../../generation/recipes/current-recipe';
+import { recipeDefaults } from '../../generation/recipes/recipe';
+import { startGeneration } from '../../generation/start-generation';
+import { putGenerator, putPhotograph } from '../../generation/test-photographs';
+import { openTestEngine, picture, refusal } from '../../orders/test-engine';
+import { saveConfig } from '../../providers/engine-configs';
+import { startReplies } from '../chat/chat-reply';
+import { clearPictures, followSelected } from '../context/image-context';
+import { currentSession, type Session } from '../conversation/sessions';
+import { readSentence } from '../intents/read-request';
+import { stopPlan } from '../plans/plan-work';
+import { send } from './send';
+import { plansOf, setOffBy } from './set-off';
+
+const engine = openTestEngine(openTestNodes());
+startGeneration();
+startReplies();
+
+const ROOMS = ['客厅', '主卧', '次卧', '厨房', '书房'];
+
+beforeEach(async () => {
+  openFreshProject();
+  newGraphStore();
+  openProject(`别墅 ${Math.random()}`);
+  replaceRecipe({ ...recipeDefaults(), engineId: 'custom', model: 'flux-pro' });
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  engine.usual = async ({ engine: asked }) => (asked === 'openai' ? inWords(answer) : picture(engine.calls.length));
+  answer = '原木更耐看。';
+  for (const [place, room] of ROOMS.entries()) await putPhotograph({ id: room, x: place * 300, room }, '#a7c99a');
+  select(...ROOMS);
+});
+
+/** What a model says. */
+let answer = '';
+
+function inWords(content: string) {
+  const text = JSON.stringify({ choices: [{ message: { content } }] });
+  return { ok: true as const, reply: { status: 200, type: 'application/json', text, pictures: [] } };
+}
+
+function select(...ids: string[]): void {
+  setSelection(
+    ids.flatMap((id) => nodeById(id) ?? []),
+    true,
+  );
+  clearPictures();
+  followSelected();
+}
+
+const bought = () => engine.calls.filter(({ engine: asked }) => asked !== 'openai').length;
+
+function session(): Session {
+  const open = currentSession();
+  if (!open) throw new Error('no project is open');
+  return open;
+}
+
+const lastPlan = () => plansOf(session()).at(-1);
+const planned = () => lastPlan()?.plan.pictures.map(({ id }) => id);
+
+const idle = () => vi.waitFor(() => expect(session().isBusy).toBe(false));
+
+async function say(...lines: string[]): Promise<string | undefined> {
+  for (const line of lines) {
+    await send(session(), line);
+    await idle();
+  }
+  return session().conversation.messages.at(-1)?.text;
+}
+
+/** A run of five is stopped while four are on their way: the last one is missing. */
+async function stop(): Promise<void> {
+  const coming: (() => void)[] = [];
+  engine.fates = [1, 2, 3, 4].map((each) => () => new Promise((resolve) => coming.push(() => resolve(picture(each)))));
+  await send(session(), '好的');
+  await vi.waitFor(() => expect(coming.length).toBe(4));
+  const work = lastPlan();
+  if (work) stopPlan(session(), work);
+  for (const come of coming) come();
+  await idle();
+}
+
+const fail = () => {
+  engine.fates = [async () => refusal(400, 'safety system')];
+  return say('好的');
+};
+
+const WORDS = ['好的', '是的，谢谢', '行', '可以', '没问题', '谢谢', '继续', '接着来', '再试一次', '重试', '继续运行'];
+
+/** What has come between a plan and the next words, and which of them buy its pictures then. */
+test.each([
+  ['nothing', () => {}, '好的 是的，谢谢 行 可以 没问题 继续 接着来 继续运行'],
+  ['a question', () => say('原木和大理石哪个耐看？'), '继续运行'],
+  ['a refusal', () => say('放大第8张'), '继续运行'],
+  ['a wish that nobody can carry out', () => say('沙发换成墨绿色'), '继续运行'],
+  ['a pause', () => say('先别渲，等客户确认'), '继续 接着来 继续运行'],
+  ['thanks', () => say('谢谢'), '继续 接着来 继续运行'],
+  ['a stop', stop, '继续 接着来 再试一次 重试 继续运行'],
+  ['a failure', fail, '继续 接着来 再试一次 重试 继续运行'],
+  ['a failure and its reason', () => fail().then(() => say('为什么会失败？')), '再试一次 重试 继续运行'],
+  ['all its pictures', () => say('好的'), ''],
+  ['a refusal of it', () => say('停'), ''],
+])('after %s, a plan goes on by the words that mean it', async (_between, happens, going) => {
+  await say('渲染');
+  await happens();
+  const work = lastPlan();
+  const before = bought();
+  const isGoing = (words: string) => setOffBy(readSentence(words), session()) === work;
+  expect(WORDS.filter(isGoing).join(' ')).toBe(going);
+  await say('好的');
+  expect(bought() - before).toBe(going.startsWith('好的') ? ROOMS.length : 0);
+});
+
+test('a yes to what a model has asked is an answer to that', async () => {
+  answer = '原木更耐看。要我写一段说明吗？';
+  await say('渲染', '原木和大理石哪个耐看？');
+  answer = '说明如下。';
+  expect([await say('好的'), bought()]).toEqual(['说明如下。', 0]);
+  engine.fates = [async () => refusal(500, 'down')];
+  expect(await say('再短一点可以吗？')).toContain('对话模型调用失败');
+  expect([await say('再试一次'), bought()]).toEqual(['说明如下。', 0]);
+});
+
+test('运行 is of the generators that are selected, and not of what an earlier plan lacks', async () => {
+  await say('渲染');
+  await fail();
+  const before = bought();
+  await putGenerator(1);
+  select('generator');
+  await say('运行');
+  expect([lastPlan()?.plan.kind, bought()]).toEqual(['workflow', before]);
+});
+
+test('who is asked what an order lacks only has to say that', async () => {
+  select();
+  expect(await say('出图')).toContain('请先在画布选中图片');
+  await say('全部');
+  expect(lastPlan()?.plan.pictures.length).toBe(ROOMS.length);
+  expect(await say('渲染第8张')).toContain('没有第 8 张');
+  await say('第三张');
+  expect(planned()).toEqual(['次卧']);
+  expect(await say('好的', '主卧也要')).toContain('要对图片做什么');
+  await say('渲染');
+  expect(planned()).toEqual(['主卧']);
+});
+
+test('the plan for a picture that was the wrong one no longer waits', async () => {
+  select('客厅');
+  await say('渲染这张');
+  const wrong = lastPlan();
+  expect(await say('不是这张，是左边那张')).toContain('不清楚是哪几张');
+  await say('继续运行');
+  expect([wrong?.phase, bought()]).toEqual(['done', 0]);
+  select(...ROOMS);
+  expect(await say('渲染客厅', '不是这张')).toContain('那是哪一张');
+  await say('主卧');
+  expect(planned()).toEqual(['主卧']);
+});
+
+test('其他的 are those that were not planned yet, and 失败的 what a plan lacks', async () => {
+  await say('渲染客厅');
+  await fail();
+  await say('其他的也渲一下');
+  expect(planned()).toEqual(['主卧', '次卧', '厨房', '书房']);
+  await fail();
+  const before = bought();
+  await say('把失败的重新渲一下');
+  expect([lastPlan()?.phase, bought() - before]).toEqual(['done', 1]);
+});
+
+test.each(['换成夜景', '再来一张', '重新渲染', '这张换个角度再出一张'])(
+  'after a render of one of several pictures, %s is of that one',
+  async (words) => {
+    await say('渲染客厅', '好的', words);
+    expect([lastPlan()?.phase, planned()]).toEqual(['ready', ['客厅']]);
+  },
+);

@@ -1,0 +1,74 @@
+import { selectionMoment } from '../../canvas/editing/selection/untouched';
+import { selection } from '../../canvas/stage/selection';
+import { contextPictures } from '../context/image-context';
+import type { Session } from '../conversation/sessions';
+import type { Assent, Reading, Request } from '../intents/read-request';
+import type { PlanWork } from '../plans/plan';
+import { workflowNodeDescriptor } from '../workflows/workflow-steps';
+
+/**
+ * What a sentence sets off of what was said before: a plan, a model's next answer (`talk`), or nothing, and the user is told how
+ * to go on (`hint`). Null: it has nothing to do with that.
+ *
+ * | said | a plan that has not begun | one that was stopped or has failed |
+ * |---|---|---|
+ * | 谢谢 | never | never |
+ * | 好的 | as long as nothing else was said | never |
+ * | 继续 | the same, or while it is held | unless a model has answered since |
+ * | 再试一次 | never | always |
+ * | 继续运行 | always | always |
+ */
+export function setOffBy({ assent, request }: Reading, session: Session): PlanWork | 'talk' | 'hint' | null {
+  const { last } = session;
+  const waiting = waitingPlan(session);
+  if (!assent || (request && isOfOther(request, waiting))) return null;
+  const isTried = !!waiting && (waiting.isBegun || waiting.hasFailed);
+  // What has failed last is the question.
+  if (last === 'trouble' && /goesOn|retries/.test(assent)) return 'talk';
+  const isMeant: Record<Assent, boolean> = {
+    nods: false,
+    agrees: last === 'plan' && !isTried,
+    goesOn: last === 'plan' || last === 'held' || (isTried && last !== 'answer'),
+    retries: isTried,
+    runs: true,
+  };
+  if (waiting && isMeant[assent]) return waiting;
+  if (request) return null;
+  const isAnswer =
+    last === 'answer' && assent !== 'nods' && (!waiting || (assent === 'agrees' && isAskedBack(session)));
+  if (isAnswer) return 'talk';
+  return waiting || /nods|agrees/.test(assent) ? 'hint' : null;
+}
+
+/** Whether what is ordered is none of what waits. */
+function isOfOther(request: Request, waiting: PlanWork | null): boolean {
+  if (request.task === 'run') return !request.isAsked && isOtherWorkSelected(waiting);
+  return request.task !== waiting?.plan.kind || isOfRest(request, waiting);
+}
+
+/** Whether the user has selected something since that can be run, and that is none of a plan's own nodes. */
+function isOtherWorkSelected(work: PlanWork | null): boolean {
+  const isOther = (id: string) => workflowNodeDescriptor(id)?.executionMode !== 'data' && !work?.nodeIds?.includes(id);
+  return selectionMoment() !== work?.made.at && selection().some(({ vdId }) => isOther(vdId));
+}
+
+/** `其他的也渲一下` is of those that a plan leaves out, and `失败的重新渲` of its own. */
+function isOfRest({ orders }: Request, { plan }: PlanWork): boolean {
+  const isRest = orders.some(({ signs, text }) => /余/.test(signs) && !/失败|没|缺|漏/.test(text));
+  return isRest && contextPictures().some(({ id }) => !plan.pictures.some((picture) => picture.id === id));
+}
+
+function isAskedBack({ conversation }: Session): boolean {
+  const answer = conversation.messages.findLast(({ role }) => role === 'assistant');
+  return /[?？]\s*$/.test(answer?.text ?? '');
+}
+
+export function plansOf({ thread }: Session): PlanWork[] {
+  return thread.flatMap((entry) => (entry.kind === 'plan' ? entry.work : []));
+}
+
+/** The last plan, while it is to be carried out, or gone on with. */
+export function waitingPlan(session: Session): PlanWork | null {
+  const work = plansOf(session).at(-1);
+  return work?.phase === 'ready' ? work : null;
+}

@@ -1,0 +1,42 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { newUserData } from '../test-user-data';
+
+let folder: string;
+
+beforeEach(() => {
+  const userData = newUserData();
+  folder = userData.folder;
+  return userData.remove;
+});
+
+const note = () => join(folder, 'user-data', 'being-read.json');
+
+/** The application as it starts. */
+async function start() {
+  vi.resetModules();
+  (await import('electron')).app.setPath('userData', join(folder, 'user-data'));
+  const { startRuntimeHealth, finishRuntimeHealth } = await import('../../../shell/main/runtime-health');
+  const { readNoted } = await import('./last-readings');
+  startRuntimeHealth(false);
+  const read = (isShown: boolean, answer: () => Promise<string> = async () => 'canvas') =>
+    readNoted('/clients/villa', { read: answer, refusal: 'left alone', isShown });
+  return { read, finish: finishRuntimeHealth };
+}
+
+test('a project whose reading ended the last run is read when the user wants it, and not before', async () => {
+  const crashed = await start();
+  expect(await crashed.read(false)).toBe('canvas');
+  void crashed.read(true, () => new Promise(() => {}));
+  await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toContain('villa'));
+
+  const next = await start();
+  expect([await next.read(false), await next.read(true)]).toEqual(['left alone', 'left alone']);
+  expect([await next.read(true), await next.read(false)]).toEqual(['canvas', 'canvas']);
+
+  // Whoever ends the application while a drive does not answer finds the project open again.
+  writeFileSync(note(), '["/clients/villa"]');
+  next.finish();
+  expect(await (await start()).read(false)).toBe('canvas');
+});
