@@ -21,7 +21,13 @@ import { saveConfig } from '../../providers/engine-configs';
 import { chart, makeBlue, pixelsOf, sentIn } from '../../tools/masked-edit/test-pictures';
 import { type SoftPlantItem, softPlantItemDefaults, storedSoftPlant } from './planting';
 import { runSoftPlant } from './run-planting';
-import { isSoftPlantNode, plantingOf, type SoftPlantNode, softPlantProductCandidates } from './soft-plant-node';
+import {
+  isSoftPlantNode,
+  plantingOf,
+  type SoftPlantNode,
+  softPlantBase,
+  softPlantProductCandidates,
+} from './soft-plant-node';
 import { card, changedAround, LEFT, openTestPlanting, putCard, RIGHT, SOFA, sourceOf, states } from './test-planting';
 
 const { engine } = openTestPlanting();
@@ -177,6 +183,27 @@ test('a place on a plan means nothing in the rendering that is made of it, and c
   expect(plantingOf(card()).items).toMatchObject([{ status: 'failed', box: null }, { status: 'done' }]);
   deleteNodes(new Set(ids));
   expect(plantingOf(card()).items[0]?.box).toEqual(LEFT);
+});
+
+test.each<[what: string, step: (rendering: string) => void]>([
+  ['its first picture is deleted, and a later one stays', (rendering) => deleteNodes(new Set([rendering]))],
+  ['it is no longer called a plan', () => Object.assign(card().vdSoftPlant, { spaceType: 'concept' })],
+])('a place on the rendering of a plan stays there when %s', async (_, step) => {
+  await putCard([{ id: 'a' }]);
+  Object.assign(card().vdSoftPlant, { spaceType: 'plan' });
+  const add = (id: string) => {
+    const { items } = plantingOf(card());
+    const next = softPlantItemDefaults({ id, productThumb: SOFA, box: RIGHT });
+    card().vdSoftPlant = { ...plantingOf(card()), items: [...items, next] };
+  };
+  engine.fates.push(makeBlue, makeBlue);
+  const { ids } = await runSoftPlant(card());
+  add('b');
+  await runSoftPlant(card());
+  add('c');
+  step(ids[0] ?? '');
+  expect(plantingOf(card()).items.at(-1)?.box).toEqual(RIGHT);
+  expect(softPlantBase(card(), [])?.type).toBe('concept');
 });
 
 test('a card that is made of several pictures has the first as its space and the others as products, unopened', async () => {
