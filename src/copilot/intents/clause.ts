@@ -101,6 +101,7 @@ const ORDERS: Record<Task, Record<string, string>> = {
     提取软装: '提[^渲放排册]*软单?|软单?[全再]*提',
     做选品: '[做要][^渲放提排册生]*软单?',
     软装清单: '^软单?$',
+    软装要主卧的: '^软要[号房图这的]+单?',
   },
   layout: { 排版: '排', 做成方案册: '[做要成提][^渲放生]*册|[做成][^渲放]*的册', 册子重新做: '册[再全]*做' },
   upscale: { 放大: '放' },
@@ -292,7 +293,7 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
   const clause: Clause = {
     text,
     signs,
-    isBare: !words.some(({ sign, text: said }) => sign === '虚' && !/^[把将只]$/.test(said)),
+    isBare: !words.some(({ sign, text: said }) => sign === '虚' && !/^[把将只先]$/.test(said)),
     task: order?.task ?? null,
     mood,
     because,

@@ -156,6 +156,8 @@ const STOP = /^[好续]?[停不][停不再做要了]*$|^不[好续]了?$|^误$/;
 /** What had to come first is there: `材质改好了`. */
 const READY = /(?<!就)(?:[好完定齐]|差不多|上[去来传])了$/;
 
+const PRAISE = /^[很真挺太蛮还]?(?:好看?|不错|漂亮|棒|赞)[的了啊呀]*$/;
+
 /** `rooms` are those of the pictures at hand. */
 export function readSentence(sentence: string, rooms: readonly string[] = []): Reading {
   const all = corrected(completed(clausesOf(sentence, rooms).filter(({ text }) => text)));
@@ -168,7 +170,12 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
       (each) =>
         each.mood !== 'question' &&
         !/误/.test(each.signs) &&
-        (goes(each) || isVerb(each) || !each.signs || READY.test(each.text) || isAside(each.signs)),
+        (goes(each) ||
+          isVerb(each) ||
+          !each.signs ||
+          PRAISE.test(each.text) ||
+          READY.test(each.text) ||
+          isAside(each.signs)),
     );
   const assent = isGo ? assentIn(all.filter((each) => goes(each) || isVerb(each))) : isNod(all) ? 'nods' : null;
   // `不对` takes back what was said before only where nothing else follows.

@@ -651,6 +651,12 @@ const SENTENCES = {
     ['第三张不放大，其余放大', 'upscale 1 2 4-9 → 8 · ×2'],
     ['03号图变清晰', 'upscale 3 → 1 · ×2'],
     ['客厅以后再渲', 'nothing'],
+    ['渲染第三张和厨房', 'render 3 6 → 2'],
+    ['把前三张里的餐厅渲染一下', 'render 3 → 1'],
+    ['1-3渲染，4-5不渲染', 'render 1-3 → 3'],
+    ['我需要第三张和第五张的效果图', 'render? 3 5 → 2'],
+    ['都渲成傍晚，书房就别傍晚了', 'told'],
+    ['软装只要主卧和餐厅的清单', 'soft 3 4'],
     ['放大客户选的图', 'upscale 3-6 → 4 · ×2'],
     ['把客厅的图都放大', 'upscale 1 2 → 2 · ×2'],
     ['第4张高清一点', 'upscale 4 → 1 · ×2'],
@@ -788,6 +794,7 @@ test.each(Object.entries(SOME))('who picks %s gets that, and who leaves it out t
 test.each([
   ['the names of pictures', ['客厅', '厨房', '主卧'], '厨房出图', ['厨房'], ''],
   ['nothing', ['IMG_1', 'IMG_2'], '厨房出图', ['IMG_1', 'IMG_2'], '厨房'],
+  ['no number', ['IMG_1', 'IMG_2'], '渲染第二张和厨房', ['IMG_2'], '厨房'],
   ['who shows them', ['IMG_1', 'IMG_2'], '把这两张厨房渲染一下', ['IMG_1', 'IMG_2'], ''],
 ])('%s can tell rooms where the pictures have none', (_, labels, text, meant, unknownRoom) => {
   const pictures = labels.map((label) => ({ id: label, room: '', label }));

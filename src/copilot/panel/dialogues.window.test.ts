@@ -199,10 +199,20 @@ test.each(['换成夜景', '渲染成夜景', '再来一张', '重新渲染', '�
   },
 );
 
-test.each(['渲染吧', '对，就渲这张', '好的，渲染客厅', '业主说可以，渲吧'])(
+test.each(['渲染吧', '不错，先渲吧', '对，就渲这张', '好的，渲染客厅', '业主说可以，渲吧'])(
   'a plan for one of several pictures is carried out by %s, and none made for the others',
   async (words) => {
     await say('渲染客厅', words);
     expect([lastPlan()?.phase, planned(), bought()]).toEqual(['done', ['客厅'], 1]);
   },
 );
+
+test('who selects another picture after a plan means that one', async () => {
+  await say('渲染客厅');
+  setSelection(
+    [nodeById('厨房')].filter((node) => !!node),
+    true,
+  );
+  await say('渲染这张');
+  expect(planned()).toEqual(['厨房']);
+});

@@ -62,7 +62,7 @@ test('no stamps stand beside posters, and pages are used', () => {
     if (Math.max(...areas) / Math.min(...areas) > 5.5) stamps += 1;
     const end = Math.max(words.y + space.wordsIn(words.width), ...boxes.map(({ y, height }) => y + height));
     // One or two wide pictures cannot fill an upright page.
-    if (shapes.length > 2 && end < space.height * 0.6) unfinished += 1;
+    if (shapes.length > 2 && end < space.height * 0.65) unfinished += 1;
   }
   expect(stamps).toBeLessThan(found.length / 100);
   expect(unfinished).toBe(0);

@@ -44,7 +44,7 @@ const LIKES = { below: 1, among: 0.92, beside: 0.85 };
 const HOLE = 0.5;
 /** A page of which less is used, from its top, looks unfinished. What is missing counts so much. */
 const LEAST_USED = 0.9;
-const UNUSED = 0.8;
+const UNUSED = 1.2;
 /** No picture should be so many times as large as another, twice as wide and high, unless their shapes are further apart. */
 const MOST_UNEVEN = 4;
 /** Where all have about the same shape, they should have about the same size, too, unless they become so much smaller by that. */
