@@ -11,6 +11,7 @@ import { redo, undo } from '../canvas/stage/history/history';
 import { registerRecordWriter } from '../canvas/stage/into-project';
 import { loadImageElement } from '../canvas/stage/media/pictures';
 import { mediaNodeSource } from '../canvas/stage/media/sources';
+import { presentNodes } from '../canvas/stage/merged-nodes';
 import { canvasNodes, nodeById } from '../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork } from '../canvas/stage/node-work/node-work';
 import { requireProject } from '../canvas/stage/project-scope';
@@ -155,7 +156,12 @@ const FEATURES = {
     const image = await putPhotograph({ id: 'camera 0' }, '#0000c0', size);
     const card = createToolNode('panorama', image);
     const address = image.vdSrc;
-    const panorama = { picture: { source: address, rotation: 0, flipX: false, flipY: false }, address, size };
+    const panorama = {
+      from: image,
+      picture: { source: address, rotation: 0, flipX: false, flipY: false },
+      address,
+      size,
+    };
     const option = { engineId: 'custom', model: 'flux-pro', label: '' };
     return { id: card.vdId, run: () => repairPoles(card, panorama as never, option as never) };
   },
@@ -176,7 +182,7 @@ const isNoExample = (feature: Feature) => !['空间渲染', '高清放大', '局
 /** Nobody can cancel it on the canvas. */
 const isUnstoppable = (feature: Feature) => feature === '高清放大';
 
-const pictures = () => canvasNodes().filter(({ vdType }) => /image|variant/.test(vdType));
+const pictures = () => presentNodes().filter(({ vdType }) => /image|variant/.test(vdType));
 const AWAY = 'content-away.jpg';
 let before: string[] = [];
 const made = () => pictures().filter((node) => ![...before, AWAY].includes(mediaNodeSource(node)));
@@ -190,6 +196,11 @@ interface Trial extends Begun {
 
 const BILLED = /可能已计费/;
 const refused = async () => refusal(400, 'safety system');
+
+/** A photograph that has nothing to do with it. */
+async function putAnother(): Promise<void> {
+  before.push(mediaNodeSource(await putPhotograph({ id: 'camera 9', y: 5000 }, '#0a0b0c')));
+}
 
 /** A service that answers when it is told. */
 function held(): () => void {
@@ -408,7 +419,7 @@ const EVENTS: Record<string, { orders: number; skip?(feature: Feature): boolean;
       skip: (feature) => feature === '文生图',
       async play({ run, comes }) {
         const answer = held();
-        await putPhotograph({ id: 'camera 9', y: 5000 });
+        await putAnother();
         const ending = run();
         await vi.waitFor(() => expect(engine.calls.length).toBe(1));
         setSelection(['camera 0', 'room', 'camera 9'].flatMap((each) => nodeById(each) ?? []));
@@ -416,6 +427,33 @@ const EVENTS: Record<string, { orders: number; skip?(feature: Feature): boolean;
         answer();
         await ending;
         await comes('pictures');
+      },
+    },
+    'it is merged and expanded while it is made, and all is undone': {
+      orders: 1,
+      // Its card is never merged.
+      skip: (feature) => feature === '软装植入',
+      async play({ id, run, comes }) {
+        const answer = held();
+        await putAnother();
+        const ending = run();
+        await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+        setSelection([id, 'camera 9'].flatMap((each) => nodeById(each) ?? []));
+        toggleCollapseSelection();
+        await toggleCollapseSelection();
+        answer();
+        await ending;
+        for (const [step, what] of [
+          [undo, 'pictures'],
+          [undo, 'pictures'],
+          [undo, 'nothing'],
+          [redo, 'pictures'],
+          [redo, 'pictures'],
+          [redo, 'pictures'],
+        ] as const) {
+          await step();
+          await comes(what);
+        }
       },
     },
     'another tab, and back': {

@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { followMutations } from '../canvas/stage/after-mutation';
+import { historyDepth, redo, undo } from '../canvas/stage/history/history';
 import { mediaNodeSource } from '../canvas/stage/media/sources';
 import { canvasNodes, nodes } from '../canvas/stage/node-list';
 import { cancelNodeWork } from '../canvas/stage/node-work/node-work';
@@ -18,18 +19,22 @@ import { startGeneration } from '../generation/start-generation';
 import { isErrorNode } from '../orders/failed/error-node';
 import { retryErrorNode } from '../orders/retrying/retry';
 import { openTestEngine, picture } from '../orders/test-engine';
+import { undoneResults } from '../orders/undone/undone-results';
 import { jobsInWords, workEnded } from '../shell/lasting-work';
 import { serialize } from '../storage/canvas/canvas-state';
 import { closeCanvas, openOnCanvas } from '../storage/canvas/loading';
 import { forgetProjectState } from '../storage/canvas/project-cache';
 import { saveCanvasNow } from '../storage/canvas/saving';
-import { act, deeds, openDesigner, rest, tryMany } from '../storage/canvas/test-designer';
+import { act, deeds, deedsAmong, openDesigner, rest, tryMany } from '../storage/canvas/test-designer';
 
 const PHOTOGRAPH = pictureURL(6, 4);
 
 const disk = await openDesigner();
 const answers: Answers = {};
 const engine = openTestEngine(answers);
+const undone = new Map<string, string>();
+answers['undone:kept'] = (id: string) => undone.get(id) ?? null;
+answers['undone:keep'] = ({ projectId, text }: { projectId: string; text: string }) => void undone.set(projectId, text);
 startGeneration();
 // Every edge that the graph refuses, and every picture that cannot be stored, is logged.
 vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -199,5 +204,59 @@ test('whatever happens during runs, each picture that a service delivers comes i
       expect(elsewhere.filter((name) => names.includes(name))).toEqual([]);
     }
     expect([...engine.kept.keys()]).toEqual([]);
+  });
+});
+
+const result = (id: string, x: number) => ({
+  ...photograph(id, 0),
+  x,
+  source: 'g',
+  generationContext: { version: 1, generatorId: 'g', generationRunId: 'run', sourceNodeId: 'a', ...params },
+});
+
+const merging: CanvasState = {
+  ...start,
+  edges: [
+    ...start.edges,
+    ...['r', 's'].map((id) => ({ id: `g${id}`, from: 'g', to: id, port: 'source', role: 'result' })),
+  ],
+  nodes: [...start.nodes.slice(0, 3), result('r', 1600), result('s', 2400)],
+};
+
+/** Whatever is on the canvas, merged or not; how it lies over one another changes with each click. */
+const records = () =>
+  JSON.parse(
+    JSON.stringify({ ...serialize(), stage: null }, (field, value) => (field === 'stack' ? undefined : value)),
+  );
+
+/** Nothing is deleted: each picture is on the canvas, or an undo has taken it off. */
+function expectAllThere(when: string): void {
+  const there = JSON.stringify([records(), undoneResults()]);
+  const lost = [...stored.values()].filter((names) => !names.some((name) => there.includes(name)));
+  expect({ when, lost }).toEqual({ when, lost: [] });
+}
+
+test('merged, expanded, copied and undone while pictures are made, none is lost, and all steps lead back', async () => {
+  const names = ['generate', 'make anew', 'make anew', 'select some', 'select all', 'merge', 'merge', 'merge'];
+  const deeds = deedsAmong([...names, 'duplicate', 'undo', 'undo', 'undo', 'redo', 'redo'], 12);
+  await tryMany(deeds, async (chosen) => {
+    const work: Work = { open: await disk.project('别墅', merging), other: await disk.project('公寓', start) };
+    for (const known of [delivered, stored, seen, engine.kept]) known.clear();
+    fates = [0, 20, 5, 40].map((delay) => ({ delay, answer: 'picture', isStored: true }));
+    await openOnCanvas(work.open);
+    for (const deed of chosen) {
+      await act(deed, work.open);
+      await EVENTS[deed.do]?.(work, deed.by);
+    }
+    await workEnded(scopeOf(work.open));
+    await rest(work.open);
+    const end = records();
+    const depth = historyDepth().undo;
+    expectAllThere('at the end');
+    for (let step = 0; step < depth; step += 1) await undo();
+    expectAllThere('undone');
+    for (let step = 0; step < depth; step += 1) await redo();
+    expectAllThere('redone');
+    expect(records()).toEqual(end);
   });
 });

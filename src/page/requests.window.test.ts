@@ -134,10 +134,10 @@ const NIGHT = { name: '夜景灯光', weather: '夜晚', lightingMode: 'on' };
 const RAIN = { name: '冷调柔光', weather: '雨天' };
 const VIEW = { exterior: { ...stored(SHAPES.外景图, '#204080'), linkedLight: {}, analysis: null } };
 
-/** The user marks on a picture what is to change, for a generator. */
-function mark(sourceId: string, generatorId: string, instruction = '换掉茶几'): void {
-  const markedPicture = async () => pictureURL(SHAPES.标记图.width, SHAPES.标记图.height, '#ff0000');
-  const camera = { sourceId, isMarked: true, isDrawn: true, instruction, markedPicture };
+/** The user marks on a picture what is to change, for a generator, or only says it. */
+function mark(sourceId: string, generatorId: string, instruction = '换掉茶几', isDrawn = true): void {
+  const markedPicture = async () => (isDrawn ? pictureURL(SHAPES.标记图.width, SHAPES.标记图.height, '#ff0000') : '');
+  const camera = { sourceId, isMarked: true, isDrawn, instruction, markedPicture };
   connect({ from: putMarks(camera).vdId, to: generatorId, port: 'structure' });
 }
 
@@ -168,9 +168,9 @@ const redraw =
     if (first) await rerollGeneratedImage(first);
   };
 
-/** Has another generator refine the first result, with marks on it or without. */
+/** Has another generator refine the first result, with marks on it, with a change that is only said, or without. */
 const refine =
-  (setting: Setting, changed: object = {}, isMarked = false) =>
+  (setting: Setting, changed: object = {}, change: 'marked' | 'said' | '' = '') =>
   async () => {
     await run(setting)();
     const [base, ...others] = results();
@@ -185,7 +185,7 @@ const refine =
     const params = { engineId: 'custom', model: 'nano-banana-pro', batch: 1, ...setting.params, ...changed };
     const next = buildGeneratorGroup({ id: 'next', type: 'generator', x: 2900, params, continuationContext });
     afterMutation();
-    if (isMarked) mark(base.vdId, 'next');
+    if (change) mark(base.vdId, 'next', '换掉茶几', change === 'marked');
     else connect({ from: base.vdId, to: 'next', port: 'structure' });
     await runGeneratorNode(next);
   };
@@ -309,6 +309,14 @@ const ROWS: Record<string, () => Promise<void>> = {
     params: { referenceMode: 'atmosphere' },
   }),
   '空间渲染 · 夜晚的光影': run({ pictures: ['客厅'], light: NIGHT }),
+  '空间渲染 · 结构保持 20，通用材质，手调的光影': async () => {
+    const light = { presetId: 'custom', name: '自定义光影', temperature: 3200 };
+    const generator = await put({ pictures: ['客厅'], light, params: { strength: 20 } });
+    changeMaterials('客厅', { reference: OAK }, '');
+    connect({ from: putMaterials().vdId, to: 'generator', port: 'material' });
+    await runGeneratorNode(generator);
+  },
+  '空间渲染 · 雪天的光影，外景图': run({ pictures: ['客厅'], light: { ...VIEW, weather: '雪天' } }),
   '空间渲染 · 外景图，材质': run({ pictures: ['客厅'], light: VIEW, hasMaterials: true }),
   '空间渲染 · 外景图，参考图：材质与光影': run({ pictures: ['客厅'], style: '参考图', light: VIEW }),
   '空间渲染 · Seedream · 一张照片': run({ pictures: ['客厅'], params: { model: 'doubao-seedream-4-5' } }),
@@ -444,13 +452,14 @@ const ROWS: Record<string, () => Promise<void>> = {
   '精修 · 空间渲染，三个版本中的一个，有标记，改了补充要求': refine(
     { pictures: ['客厅'], params: { batch: 3 } },
     { batch: 1, constraint: '壁炉改为书架' },
-    true,
+    'marked',
   ),
   '精修 · 空间渲染，同组两张，有标记，改了补充要求': refine(
     { pictures: ['客厅', '餐厅'] },
     { constraint: '壁炉改为书架' },
-    true,
+    'marked',
   ),
+  '精修 · 空间渲染，同组两张，只写了修改，夜晚的光影': refine({ pictures: ['客厅', '餐厅'], light: NIGHT }, {}, 'said'),
   '精修 · 平面表现': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'plan' } }),
   '精修 · 概念效果图': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'concept' } }),
   '重绘 · 空间渲染': redraw({ pictures: ['客厅'] }),
@@ -494,6 +503,7 @@ const ROWS: Record<string, () => Promise<void>> = {
   ),
   '配方 · 一张照片': byRecipe({ constraint: '保留壁炉' }),
   '配方 · 空间参考': byRecipe({}, '参考图'),
+  '配方 · 空间参考，画面中有宠物': byRecipe({ blocks: { ...recipeDefaults().blocks, people: '宠物' } }, '参考图'),
   '配方 · 材质': byRecipe({}, undefined, true),
   '配方 · 空间参考，材质': byRecipe({}, '参考图', true),
   局部重绘: repaint('nano-banana-pro'),

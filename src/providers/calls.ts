@@ -49,9 +49,9 @@ export function errorDetail({ status, text }: Pick<ServiceReply, 'status' | 'tex
   const body = bodyOf(text);
   const said = saidIn(body);
   if (said || !isWebPage(text)) return tellingCodeIn(body) + (said || text);
-  const [, title = ''] = /<title>\s*([^<]*[^<\s])/i.exec(text) ?? [];
+  const [, title = ''] = /<title>([^<]{1,200})/i.exec(text) ?? [];
   const page = status >= 500 ? '服务暂时不可用，请稍后再试' : '对方返回的是网页，不是接口数据';
-  return page + (title && `（${title}）`);
+  return page + (title.trim() && `（${title.trim()}）`);
 }
 
 /** Whether a body tells of a failure, also where its status tells of success. Some services have only words for it. */

@@ -51,7 +51,16 @@ export interface ApplicationOptions {
 }
 
 /** Starts the built application without a screen and waits for its page. */
-export async function runApplication({
+export async function runApplication(options: ApplicationOptions): Promise<Application> {
+  return start(options).catch((failure) => {
+    // A browser that has ended while it started says nothing of the application: that would do so again.
+    if (!String(failure).includes('has been closed')) throw failure;
+    console.warn('Started once more', failure);
+    return start(options);
+  });
+}
+
+async function start({
   userData,
   dialogs = [],
   args = [],
@@ -79,8 +88,9 @@ export async function runApplication({
   const ended = once(main, 'close').then(([code]) => code as number | null);
   const errors: string[] = [];
   const log = followLog(main, errors);
-  const { page, browser } = await reachPage(main, errors).catch((failure) => {
+  const { page, browser } = await reachPage(main, errors).catch(async (failure) => {
     main.kill('SIGKILL');
+    await ended;
     // What the application has said tells more than that its page has gone.
     throw new Error([failure, ...log].join('\n'), { cause: failure });
   });

@@ -3,7 +3,7 @@ export type Measure = (text: string) => number;
 
 /** What never begins a line, and what never ends one. */
 const CLOSING = /^[、。，．：；！？）］｝〕〉》」』】〗”’…～·%‰℃,.:;!?)\]}]/u;
-const OPENING = /[（［｛〔〈《「『【〖“‘([{]$/u;
+const OPENING = /[（［｛〔〈《「『【〖“‘([{\u00a0]$/u;
 
 /** A line breaks between any two Chinese characters, but not within a word of these. */
 const IN_WORD = /^[!-~\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Sc}]/u;

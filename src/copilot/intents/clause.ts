@@ -59,11 +59,20 @@ const PATTERNS: readonly Pattern[] = [
   ...(Object.entries(LOOKS) as [Look, (typeof LOOKS)[Look]][]).flatMap(([look, all]) =>
     all.map(([words, meaning]): Pattern => ({ sign: '貌', look, meaning, pattern: new RegExp(words, 'y') })),
   ),
-  ...(Object.entries(VOCABULARY) as [Sign, string][]).map(([sign, words]) => ({
-    sign,
-    pattern: new RegExp(words, 'y'),
-  })),
+  ...(Object.entries(VOCABULARY) as [Sign, string][]).flatMap(([sign, words]) =>
+    alternatives(words).map((each) => ({ sign, pattern: new RegExp(each, 'y') })),
+  ),
 ];
+
+/** What stands between the bars of a pattern. As one, it takes the first that fits, and not the longest. */
+function alternatives(pattern: string): string[] {
+  let depth = 0;
+  const apart = pattern.replace(/\\.|\[[^\]]*\]|[()|]/g, (sign) => {
+    depth += sign === '(' ? 1 : sign === ')' ? -1 : 0;
+    return sign === '|' && !depth ? '\n' : sign;
+  });
+  return apart.split('\n');
+}
 
 /** The words of a text, one after the other. `rooms` are those that the user has named. */
 export function wordsOf(text: string, rooms: readonly string[] = []): Word[] {
@@ -92,6 +101,7 @@ const ORDERS: Record<Task, Record<string, string>> = {
     提取软装: '提[^渲放排册]*软单?|软单?[全再]*提',
     做选品: '[做要][^渲放提排册生]*软单?',
     软装清单: '^软单?$',
+    软装要主卧的: '^软要[号房图这的]+单?',
   },
   layout: { 排版: '排', 做成方案册: '[做要成提][^渲放生]*册|[做成][^渲放]*的册', 册子重新做: '册[再全]*做' },
   upscale: { 放大: '放' },
@@ -103,6 +113,7 @@ const ORDERS: Record<Task, Record<string, string>> = {
     主卧再跑一遍: '[号房这]+[的图全再]*跑|跑[号房这数](?!流)',
     图都跑出来: '图[全再]*跑做',
     主卧图出一下: '[号房这]图?再做',
+    效果图只做主卧: '图[全再]*做[号房这]',
   },
   run: { 运行工作流: '跑.*[流选]|流.*跑', 运行: '跑' },
 };
@@ -184,16 +195,9 @@ const TELLS: Rules<Ordering> = [
       /(?<!就)好了/.test(text),
   ],
   ['is judged: 渲染可以', ({ after, text }) => /^全?[好续]/.test(after) && !/[把将].*好$/.test(text)],
-  ['follows a remark', ({ before }) => /[过人障未因]/.test(before)],
-  ['tells of haste', ({ before, text }) => /[忙旁]/.test(before) && !ASKING.test(text)],
-  [
-    'is remarked on',
-    ({ after, text }) => {
-      // `赶紧把主卧渲完`
-      const isToEnd = /(?<![我们])把.*完[吧呗]?$/.test(text);
-      return /[过误障未]|的生+$/.test(isToEnd ? after.replace(/过$/, '') : after);
-    },
-  ],
+  ['follows a remark', ({ before }) => /[过人障未因]|好接/.test(before)],
+  ['tells of haste', ({ before, text }) => /[忙旁]/.test(before) && !ASKING.test(text) && !/[先只]/.test(text)],
+  ['is remarked on', ({ after }) => /[过误障未]|的生+$/.test(after)],
   ['has a not in it', ({ before, verb }) => /不(?!貌)/.test(before + verb)],
   [
     'says of no picture: 渲染跟拍照一样真, 把沙发放大',
@@ -250,6 +254,8 @@ function moodOf(said: Said): [Mood, because: string] {
   const isOfOther = !order && /生/.test(signs);
   if (/若/.test(signs) ? !/[旁限]/.test(signs) : /日/.test(signs) && !isOfOther && !/[忙旁限]/.test(signs))
     return ['later', 'is for later'];
+  // `厨房以后再渲`, and not `提取软装，之后再做方案册`
+  if (/^[号房图这余的]*接/.test(signs) && /(?:以|.之)后再/.test(text)) return ['later', 'is for later'];
   if (!order) return /[过障]/.test(signs) ? ['told', 'tells what is'] : ['plain', 'orders nothing'];
   // What a client wants is a wish for what is ordered with it: `客户要夜景，渲染吧`.
   if (/^人要[号房图的数]*貌[图的数貌]*$/.test(signs)) return ['asked', 'is wanted by a client'];
@@ -267,11 +273,13 @@ function moodOf(said: Said): [Mood, because: string] {
 
 /** What is said of the pictures that are named, where that is not that something is to be made of them. */
 const ASIDE: readonly (readonly [of: 'out' | 'fine', pattern: RegExp])[] = [
-  ['fine', /[号房图的这]+好了?$/g],
+  ['fine', /[号房图的这]+(?:好了?|留)$/g],
   // `除了厨房`, and not `除了厨房都可以`
   ['out', /除(?!.*好了?$)[^外余全渲放提排]*/g],
   // `厨房以外`, `厨房不要渲`
-  ['out', /[号房图的这]+(?:外|[全再]*[不停](?=了?$|[渲放提排做]了?$))/g],
+  ['out', /[号房图的这]+(?:外|[全再]*[不停]这?(?=了?$|[渲放提排做]了?$)|未$)/g],
+  // `去掉厨房`
+  ['out', /^外[号房图的这]+(?=$|[余全渲放提排])/g],
   // `不要厨房`
   ['out', /不[渲放提排做]?[全这]*[号房的图]*[号房]这?/g],
 ];
@@ -285,7 +293,7 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
   const clause: Clause = {
     text,
     signs,
-    isBare: !words.some(({ sign, text: said }) => sign === '虚' && !/^[把将只]$/.test(said)),
+    isBare: !words.some(({ sign, text: said }) => sign === '虚' && !/^[把将只先]$/.test(said)),
     task: order?.task ?? null,
     mood,
     because,

@@ -31,7 +31,7 @@ export function placesIn(text: string): number[] {
   const count = numberIn(text.replace(/^.*[到至~-]/, '')) || 1;
   if (/^倒数第/.test(text)) return [-number];
   if (/^[前头]/.test(text)) return Array.from({ length: Math.min(count, MOST) }, (_, place) => place + 1);
-  if (/^(?:后|最后|倒数)/.test(text)) return Array.from({ length: number }, (_, place) => place - number);
+  if (/^(?:后|最[后末]|末尾|倒数)/.test(text)) return Array.from({ length: number }, (_, place) => place - number);
   const found: number[] = [];
   // `一二四` are three numbers.
   const apart = text.replace(/(?<=[一二三四五六七八九])(?=[一二三四五六七八九])/g, '、');

@@ -93,15 +93,21 @@ export function orderFor<Picture extends PictureAtHand>(
   if (isUnclear(pictures)) return pictures;
   if (
     isHalf &&
-    !parts.some(({ signs, text }) => /[貌数再]/.test(signs) || (/房的?图/.test(signs) && text.includes('效果图')))
+    !parts.some(
+      ({ signs, text }) => /[貌数再]/.test(signs) || (/房的?图|[号这]的图/.test(signs) && text.includes('效果图')),
+    )
   )
     return NO_TASK;
-  if (isTwofold(about, request.said)) return UNEVEN;
+  // `要傍晚，书房别傍晚`
+  const isOtherwise = parts.some(({ meant, unwanted }) => names(meant) && unwanted.some((look) => request.looks[look]));
+  if (isOtherwise || isTwofold(about, request.said)) return UNEVEN;
   const each = task === 'render' ? eachOf(about, pictures, atHand) : 1;
   if (typeof each !== 'number') return each;
   // `这几张客厅` says it with the room.
   const isTold = atHand.length === 1 || tellRooms(atHand) || about.some(({ signs }) => /[这号选果]/.test(signs));
-  const [unknownRoom = ''] = isTold ? [] : about.flatMap(({ meant }) => meant.rooms);
+  const texts = about.map(({ text }) => text);
+  const isUnknown = (room: string) => !isTold || (!tellRooms(atHand) && isListed(room, texts));
+  const unknownRoom = about.flatMap(({ meant }) => meant.rooms).find(isUnknown) ?? '';
   return { request, pictures, each, unknownRoom };
 }
 
@@ -117,10 +123,13 @@ function picturesOf<Picture extends PictureAtHand>(
   const isOfAll = orders.some(({ signs }) => /[余全]/.test(signs));
   const isDone = ({ mood, task, signs }: Clause) =>
     isOfAll && ((mood === 'told' && !!task) || /^[号房的图]+做?了$/.test(signs));
+  // `全部渲染，厨房晚点`
+  const isPutOff = ({ mood, task, signs }: Clause) =>
+    mood === 'later' && (!task || task === orders[0]?.task) && !/[换貌]/.test(signs);
   const but = joined(
     said.flatMap((part) => [
       part.out,
-      ...(isRest || isDone(part) ? [part.meant] : []),
+      ...(isRest || isDone(part) || isPutOff(part) ? [part.meant] : []),
       // `第二张可以，渲染吧` is of that one.
       ...(isOfAll ? [part.fine] : []),
     ]),
@@ -138,7 +147,8 @@ function picturesOf<Picture extends PictureAtHand>(
   const planned = isUntold ? atHand.filter(({ id }) => plannedIds.includes(id)) : [];
   if (isUntold && (!planned.length || planned.length === atHand.length)) return unclear('不清楚剩下的是哪几张。');
   const isTold = but.rooms.length > 0 || tellRooms(atHand);
-  const problem = problemWith({ meant, but, isTold }, atHand);
+  const texts = about.map(({ text }) => text);
+  const problem = problemWith({ meant, but, isTold }, atHand, texts);
   if (problem) return problem;
   const selected = selectedIds.flatMap((id) => atHand.find((picture) => picture.id === id) ?? []);
   const isSelected = about.some(({ signs }) => /选/.test(signs));
@@ -146,12 +156,7 @@ function picturesOf<Picture extends PictureAtHand>(
     return { error: '图片不明确', text: '选中的图片不在附件中。请先点击“已锁定”解除，再选中图片后发送。' };
   }
   const isNamed = meant.numbers.length > 0 || (meant.rooms.length > 0 && isTold);
-  const named =
-    isSelected && selected.length
-      ? selected
-      : isNamed
-        ? pick(meant.numbers.length ? { ...meant, rooms: [] } : meant, atHand)
-        : [...atHand];
+  const named = isSelected && selected.length ? selected : isNamed ? pickNamed(meant, atHand, texts) : [...atHand];
   const left = [...pick(but, atHand), ...planned];
   const rest = (all: readonly Picture[]) => all.filter((picture) => !left.includes(picture));
   const count = Math.max(...about.map((part) => part.count));
@@ -180,7 +185,11 @@ interface Named {
 }
 
 /** Why it is not clear which pictures are named. */
-function problemWith({ meant, but, isTold }: Named, atHand: readonly PictureAtHand[]): Unclear | null {
+function problemWith(
+  { meant, but, isTold }: Named,
+  atHand: readonly PictureAtHand[],
+  texts: readonly string[],
+): Unclear | null {
   const missing = [...meant.numbers, ...but.numbers].find((number) => Math.abs(number) > atHand.length || !number);
   if (missing === 0) return unclear('不清楚是哪几张。');
   if (missing) {
@@ -191,8 +200,7 @@ function problemWith({ meant, but, isTold }: Named, atHand: readonly PictureAtHa
   const unknown = [...meant.rooms, ...but.rooms].find((room) => !atHand.some((picture) => isIn(picture, room)));
   if (unknown) return unclear(`附件中没有标为「${unknown}」的图片。`);
   // `厨房第一张` can be the first of all, or that of the room.
-  const numbered = pick({ ...meant, rooms: [] }, atHand);
-  const other = meant.rooms.find((room) => numbered.length > 0 && !numbered.some((each) => isIn(each, room)));
+  const other = meant.numbers.length ? besides(meant, atHand).find((room) => !isListed(room, texts)) : '';
   return other ? unclear(`你提到的编号里没有「${other}」的图片。`) : null;
 }
 
@@ -257,6 +265,30 @@ function joined(all: readonly Places[]): Places {
 function pick<Picture extends PictureAtHand>({ numbers, rooms }: Places, atHand: readonly Picture[]): Picture[] {
   const numbered = numbers.flatMap((number) => atHand.at(number < 0 ? number : number - 1) ?? []);
   return [...new Set([...numbered, ...atHand.filter((picture) => rooms.some((room) => isIn(picture, room)))])];
+}
+
+/** The rooms of which none of the numbered pictures is. */
+function besides({ numbers, rooms }: Places, atHand: readonly PictureAtHand[]): string[] {
+  const numbered = pick({ numbers, rooms: [] }, atHand);
+  return rooms.filter((room) => !numbered.some((each) => isIn(each, room)));
+}
+
+/** `第一张和厨房` names a room beside the numbers. */
+function isListed(room: string, texts: readonly string[]): boolean {
+  const ands = ['和', '跟', '与', '、', '以及', '还有'];
+  return texts.some((text) => ands.some((and) => text.includes(and + room) || text.includes(room + and)));
+}
+
+function pickNamed<Picture extends PictureAtHand>(
+  meant: Places,
+  atHand: readonly Picture[],
+  texts: readonly string[],
+): Picture[] {
+  if (!meant.numbers.length) return pick(meant, atHand);
+  const named = pick({ ...meant, rooms: besides(meant, atHand) }, atHand);
+  // `前三张里的厨房`
+  const isAmong = meant.rooms.length > 0 && texts.some((text) => /[张个幅图][里中当]/.test(text));
+  return isAmong ? named.filter((each) => meant.rooms.some((room) => isIn(each, room))) : named;
 }
 
 function unclear(what: string): Unclear {

@@ -57,6 +57,8 @@ function clausesOf(sentence: string, rooms: readonly string[]): Clause[] {
     .trim();
   const text = typed
     .replace(/^那个[,，.\s]+/, '')
+    // Where nothing comes before it, it puts off.
+    .replace(/^(?=之后再)之/, '以')
     .replace(/(?<=\d)\s+|\s+(?=\d)/g, '')
     .replace(/俩张?/g, '两张')
     .replace(/[壹贰叁肆伍陆柒捌玖拾](?=[张个版幅号倍])/g, (each) =>
@@ -113,7 +115,8 @@ function completed(clauses: Clause[]): Clause[] {
   );
   const isRest = /余/.test(refused?.signs ?? '');
   const isOther = ({ signs }: Clause) =>
-    /^[号房余图的貌这]+(?:要|够了?)$|^要[号房余图的]+$/.test(signs) || (isRest && /^除[号房这的]+$/.test(signs));
+    /^[号房余图的貌这]+(?:[要续好]|够了?)$|^余的?$|^要[号房余图的]+$/.test(signs) ||
+    (isRest && /^除[号房这的]+$/.test(signs));
   return clauses.map((each) =>
     refused && isOther(each)
       ? { ...each, task: refused.task, mood: 'ordered', meant: names(each.out) ? each.out : each.meant, out: NONE }
@@ -153,18 +156,26 @@ const STOP = /^[好续]?[停不][停不再做要了]*$|^不[好续]了?$|^误$/;
 /** What had to come first is there: `材质改好了`. */
 const READY = /(?<!就)(?:[好完定齐]|差不多|上[去来传])了$/;
 
+const PRAISE = /^[很真挺太蛮还]?(?:好看?|不错|漂亮|棒|赞)[的了啊呀]*$/;
+
 /** `rooms` are those of the pictures at hand. */
 export function readSentence(sentence: string, rooms: readonly string[] = []): Reading {
   const all = corrected(completed(clausesOf(sentence, rooms).filter(({ text }) => text)));
   const goes = ({ signs, isBare }: Clause) => isBare && GO.test(signs.replace(/余的?这/, '余'));
-  // `好的，渲吧`
-  const isVerb = ({ signs, isBare }: Clause) => isBare && /^[渲放提排]$/.test(signs);
+  // `渲吧`, `好的，做吧`
+  const isVerb = ({ signs, isBare }: Clause) => isBare && /^[渲放提排做]$/.test(signs);
   const isGo =
-    all.some(goes) &&
+    all.some((each) => goes(each) || isVerb(each)) &&
     all.every(
       (each) =>
         each.mood !== 'question' &&
-        (goes(each) || isVerb(each) || !each.signs || READY.test(each.text) || isAside(each.signs)),
+        !/误/.test(each.signs) &&
+        (goes(each) ||
+          isVerb(each) ||
+          !each.signs ||
+          PRAISE.test(each.text) ||
+          READY.test(each.text) ||
+          isAside(each.signs)),
     );
   const assent = isGo ? assentIn(all.filter((each) => goes(each) || isVerb(each))) : isNod(all) ? 'nods' : null;
   // `不对` takes back what was said before only where nothing else follows.
@@ -206,6 +217,16 @@ export function isTaskAlone({ clauses }: Reading): boolean {
     clauses.length === 1 &&
     clauses.every(({ signs, mood }) => mood !== 'question' && /^[渲放提软单排做成册]+$/.test(signs))
   );
+}
+
+/** Whether a sentence says that something is fine, whatever else it says: `对，就渲这两张`. */
+export function isAgreed({ clauses }: Reading): boolean {
+  return clauses.some(({ signs }) => signs === '好');
+}
+
+/** Whether a request only wants once more what was ordered: `重新渲染`, `再来一次`. */
+export function isOnlyAgain({ isAgain, said, unheard }: Request): boolean {
+  return isAgain && !unheard.length && said.every(({ signs }) => /^再?[渲放提排做]$/.test(signs));
 }
 
 /** Whether a request says that the picture before was the wrong one: `不是这张`. */
@@ -298,7 +319,7 @@ function requestOf(all: Clause[]): Request | null {
     isHalf: !first,
     isAgain:
       parts.some(({ signs, text }) => /[再换]/.test(signs) || /重[做来渲]/.test(text)) ||
-      kept.some(({ signs, meant, unheard }) => !unheard && !names(meant) && !/余/.test(signs)),
+      kept.some(({ signs, meant, fine, unheard }) => !unheard && !names(meant) && !names(fine) && !/余/.test(signs)),
     isAdded: parts.some(({ signs, text }) => /再.?数/.test(signs) && !/重/.test(text)),
     said,
     orders: first ? orders : parts,

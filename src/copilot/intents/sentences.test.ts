@@ -76,6 +76,12 @@ const SENTENCES = {
     ['用flux渲染', 'render 1 → 1 · ✗flux'],
     ['渲染四张就得八块钱', 'nothing'],
     ['渲染好了叫我', 'nothing'],
+    ['以后再渲染', 'nothing'],
+    ['之后再渲染吧', 'nothing'],
+    ['确认后渲染', 'nothing'],
+    ['好的，打错了', 'nothing'],
+    ['一键出图', 'render 1 → 1'],
+    ['生成客户方案册', 'layout 1'],
     ['生成一段视频', 'nothing'],
     ['好的我看看', 'nothing'],
     ['好，就这么办', 'continue'],
@@ -642,6 +648,15 @@ const SENTENCES = {
     ['把图3放大', 'upscale 3 → 1 · ×2'],
     ['把客厅放大到4K', 'upscale 1 2 → 2 · 4k'],
     ['把客厅放大', 'upscale? 1 2 → 2 · ×2'],
+    ['第三张不放大，其余放大', 'upscale 1 2 4-9 → 8 · ×2'],
+    ['03号图变清晰', 'upscale 3 → 1 · ×2'],
+    ['客厅以后再渲', 'nothing'],
+    ['渲染第三张和厨房', 'render 3 6 → 2'],
+    ['把前三张里的餐厅渲染一下', 'render 3 → 1'],
+    ['1-3渲染，4-5不渲染', 'render 1-3 → 3'],
+    ['我需要第三张和第五张的效果图', 'render? 3 5 → 2'],
+    ['都渲成傍晚，书房就别傍晚了', 'told'],
+    ['软装只要主卧和餐厅的清单', 'soft 3 4'],
     ['放大客户选的图', 'upscale 3-6 → 4 · ×2'],
     ['把客厅的图都放大', 'upscale 1 2 → 2 · ×2'],
     ['第4张高清一点', 'upscale 4 → 1 · ×2'],
@@ -760,10 +775,13 @@ const PICKED = [
     '不用都渲，…就好',
   ],
   ...['渲…，别的不要', '其他都别动，…出图', '别的都可以，…重新渲', '除了…，别的都不要渲', '…先出图，剩下的等客户确认'],
+  ...['先渲…再说', '今天先渲…', '先把…渲了，后面的再说', '效果图只做…', '四张里面只渲…', '把…渲完'],
 ];
 const LEFT_OUT = [
   ...['除了…都渲', '…不渲，其他渲', '全部渲染，…不要', '…以外的出图就行', '都渲，…就不用了', '渲染，…跳过'],
   ...['…没问题，剩下的都渲一下', '…可以了，其他重新渲', '别渲…，其他渲', '…留着，别的都渲'],
+  ...['全部渲染，…晚点', '全部渲染，…暂时不渲', '全部渲染，…不算', '全部渲染，去掉…', '都渲，…不管它', '都渲，…不动'],
+  ...['…以后再渲，今天先渲其他的', '…不需要渲染，其他需要'],
 ];
 
 test.each(Object.entries(SOME))('who picks %s gets that, and who leaves it out the others', (some, ids) => {
@@ -776,6 +794,7 @@ test.each(Object.entries(SOME))('who picks %s gets that, and who leaves it out t
 test.each([
   ['the names of pictures', ['客厅', '厨房', '主卧'], '厨房出图', ['厨房'], ''],
   ['nothing', ['IMG_1', 'IMG_2'], '厨房出图', ['IMG_1', 'IMG_2'], '厨房'],
+  ['no number', ['IMG_1', 'IMG_2'], '渲染第二张和厨房', ['IMG_2'], '厨房'],
   ['who shows them', ['IMG_1', 'IMG_2'], '把这两张厨房渲染一下', ['IMG_1', 'IMG_2'], ''],
 ])('%s can tell rooms where the pictures have none', (_, labels, text, meant, unknownRoom) => {
   const pictures = labels.map((label) => ({ id: label, room: '', label }));

@@ -90,19 +90,37 @@ const fail = () => {
   return say('好的');
 };
 
-const WORDS = ['好的', '是的，谢谢', '行', '可以', '没问题', '谢谢', '继续', '接着来', '再试一次', '重试', '继续运行'];
+const WORDS = [
+  '好的',
+  '是的，谢谢',
+  '行',
+  '可以',
+  '没问题',
+  '谢谢',
+  '继续',
+  '接着来',
+  '再试一次',
+  '重试',
+  '继续运行',
+  '渲染吧',
+  '重新渲染',
+];
 
 /** What has come between a plan and the next words, and which of them buy its pictures then. */
 test.each([
-  ['nothing', () => {}, '好的 是的，谢谢 行 可以 没问题 继续 接着来 继续运行'],
-  ['a question', () => say('原木和大理石哪个耐看？'), '继续运行'],
-  ['a refusal', () => say('放大第8张'), '继续运行'],
-  ['a wish that nobody can carry out', () => say('沙发换成墨绿色'), '继续运行'],
-  ['a pause', () => say('先别渲，等客户确认'), '继续 接着来 继续运行'],
-  ['thanks', () => say('谢谢'), '继续 接着来 继续运行'],
-  ['a stop', stop, '继续 接着来 再试一次 重试 继续运行'],
-  ['a failure', fail, '继续 接着来 再试一次 重试 继续运行'],
-  ['a failure and its reason', () => fail().then(() => say('为什么会失败？')), '再试一次 重试 继续运行'],
+  ['nothing', () => {}, '好的 是的，谢谢 行 可以 没问题 继续 接着来 继续运行 渲染吧'],
+  ['a question', () => say('原木和大理石哪个耐看？'), '继续运行 渲染吧'],
+  ['a refusal', () => say('放大第8张'), '继续运行 渲染吧'],
+  ['a wish that nobody can carry out', () => say('沙发换成墨绿色'), '继续运行 渲染吧'],
+  ['a pause', () => say('先别渲，等客户确认'), '继续 接着来 继续运行 渲染吧'],
+  ['thanks', () => say('谢谢'), '继续 接着来 继续运行 渲染吧'],
+  ['a stop', stop, '继续 接着来 再试一次 重试 继续运行 渲染吧'],
+  ['a failure', fail, '继续 接着来 再试一次 重试 继续运行 渲染吧 重新渲染'],
+  [
+    'a failure and its reason',
+    () => fail().then(() => say('为什么会失败？')),
+    '再试一次 重试 继续运行 渲染吧 重新渲染',
+  ],
   ['all its pictures', () => say('好的'), ''],
   ['a refusal of it', () => say('停'), ''],
 ])('after %s, a plan goes on by the words that mean it', async (_between, happens, going) => {
@@ -173,10 +191,28 @@ test('其他的 are those that were not planned yet, and 失败的 what a plan l
   expect([lastPlan()?.phase, bought() - before]).toEqual(['done', 1]);
 });
 
-test.each(['换成夜景', '再来一张', '重新渲染', '这张换个角度再出一张'])(
+test.each(['换成夜景', '渲染成夜景', '再来一张', '重新渲染', '这张换个角度再出一张'])(
   'after a render of one of several pictures, %s is of that one',
   async (words) => {
     await say('渲染客厅', '好的', words);
     expect([lastPlan()?.phase, planned()]).toEqual(['ready', ['客厅']]);
   },
 );
+
+test.each(['渲染吧', '不错，先渲吧', '对，就渲这张', '好的，渲染客厅', '业主说可以，渲吧'])(
+  'a plan for one of several pictures is carried out by %s, and none made for the others',
+  async (words) => {
+    await say('渲染客厅', words);
+    expect([lastPlan()?.phase, planned(), bought()]).toEqual(['done', ['客厅'], 1]);
+  },
+);
+
+test('who selects another picture after a plan means that one', async () => {
+  await say('渲染客厅');
+  setSelection(
+    [nodeById('厨房')].filter((node) => !!node),
+    true,
+  );
+  await say('渲染这张');
+  expect(planned()).toEqual(['厨房']);
+});

@@ -7,6 +7,7 @@ import { appendMessage, isShown, record, type Session, showEntry, showProgress }
 import { madeElsewhere } from '../intents/elsewhere';
 import { isUnclear } from '../intents/order-for';
 import {
+  isAgreed,
   isChoice,
   isOtherMeant,
   isTaskAlone,
@@ -15,7 +16,7 @@ import {
   readSentence,
   wantsUndo,
 } from '../intents/read-request';
-import { detectPlan } from '../plans/detect-plan';
+import { detectPlan, isOfLast } from '../plans/detect-plan';
 import type { Plan, PlanKind, PlanWork } from '../plans/plan';
 import { carryOutPlan, dropPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
@@ -65,8 +66,7 @@ export async function send(session: Session, said: string): Promise<void> {
     answer(waiting ? HOW_TO_RUN : '好的。需要时请告诉我要做什么。');
     if (waiting) session.last = 'held';
   } else if (next) {
-    if (copilotMode() === 'chat') answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
-    else void carryOutPlan(session, next);
+    setOff(session, next, answer);
   } else if (request) {
     await plan(session, text, request, answer);
   } else if (assent) {
@@ -84,11 +84,16 @@ export async function send(session: Session, said: string): Promise<void> {
   }
 }
 
+function setOff(session: Session, work: PlanWork, answer: (words: string) => void): void {
+  if (copilotMode() === 'chat') answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
+  else void carryOutPlan(session, work);
+}
+
 /** Who was asked for what an order lacks only has to say that: `出图`, then `全部`, or `第二张`, then `放大`. */
 function withUnanswered(session: Session, text: string): string {
   const { unanswered } = session;
   const reading = read(text);
-  if (!unanswered || reading.assent) return text;
+  if (!unanswered || (reading.assent && !reading.request)) return text;
   session.unanswered = '';
   if (isChoice(reading)) return `${unanswered}，不对，${text}`;
   return isTaskAlone(reading) && read(unanswered).request?.isHalf ? `${unanswered}，${text}` : text;
@@ -108,12 +113,18 @@ async function plan(session: Session, text: string, request: Request, answer: (w
   const whole = corrected ? (read(wanted).request ?? request) : request;
   // What is to be otherwise is what was planned, and not what was made before.
   const isAgain = corrected ? !!read(corrected.request).request?.isAgain : request.isAgain;
-  const detected = await detectPlan({ ...whole, isAgain }, plansOf(session));
+  const isAsked = whole.isAsked || (request.isAsked && !request.isHalf);
+  const detected = await detectPlan({ ...whole, isAgain, isAsked }, plansOf(session));
   if (isUnclear(detected)) {
     session.unanswered = wanted;
     // The picture that it was for is the wrong one.
     if (waiting && isOtherMeant(request)) dropPlan(session, waiting);
     answer(detected.text);
+    return;
+  }
+  // `对，就渲这两张`
+  if (waiting && session.last === 'plan' && isAgreed(read(text)) && isSame(detected.plan, waiting)) {
+    setOff(session, waiting, answer);
     return;
   }
   if (corrected) replacePlan(session, corrected);
@@ -140,17 +151,22 @@ export function stopByWords(session: Session, text: string): boolean {
 }
 
 /** Whether a request only says how a plan is to be otherwise that nothing has been done of. */
-function saysMore(
-  { isHalf, isAdded, orders, looks, task, said }: Request,
-  { plan, nodeIds, isBegun }: PlanWork,
-): boolean {
+function saysMore(request: Request, work: PlanWork): boolean {
+  const { isHalf, isAdded, orders, looks, task, said } = request;
+  const { plan, nodeIds, isBegun } = work;
   if (nodeIds || isBegun || isAdded || isAnotherSelected()) return false;
   const isOfSize = Object.keys(looks).every((look) => look === 'size');
   const isMore =
     isHalf ||
     (task === 'run' && said.length > 1) ||
-    (task === 'render' && orders.every(({ signs }) => !/渲/.test(signs)));
+    (task === 'render' && (orders.every(({ signs }) => !/渲/.test(signs)) || isOfLast(request, work)));
   return isMore && (plan.kind === 'render' || (plan.kind === 'upscale' && isOfSize));
+}
+
+/** Whether a plan is the one that is shown, and that nothing has been done of. */
+function isSame(plan: Plan, { plan: shown, isBegun }: PlanWork): boolean {
+  const said = ({ kind, pictures, details }: Plan) => JSON.stringify([kind, pictures, details()]);
+  return !isBegun && said(plan) === said(shown);
 }
 
 /** What a sentence wants, said of the pictures at hand. */

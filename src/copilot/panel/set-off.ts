@@ -1,8 +1,8 @@
 import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import { selection } from '../../canvas/stage/selection';
-import { contextPictures } from '../context/image-context';
+import { contextPictures, isAnotherSelected } from '../context/image-context';
 import type { Session } from '../conversation/sessions';
-import type { Assent, Reading, Request } from '../intents/read-request';
+import { type Assent, isOnlyAgain, type Reading, type Request } from '../intents/read-request';
 import type { PlanWork } from '../plans/plan';
 import { workflowNodeDescriptor } from '../workflows/workflow-steps';
 
@@ -16,11 +16,15 @@ import { workflowNodeDescriptor } from '../workflows/workflow-steps';
  * | 好的 | as long as nothing else was said | never |
  * | 继续 | the same, or while it is held | unless a model has answered since |
  * | 再试一次 | never | always |
- * | 继续运行 | always | always |
+ * | 继续运行, 渲染吧 | always | always |
+ * | 重新渲染 | never | when it has failed |
  */
 export function setOffBy({ assent, request }: Reading, session: Session): PlanWork | 'talk' | 'hint' | null {
   const { last } = session;
   const waiting = waitingPlan(session);
+  if (waiting?.hasFailed && request && isOnlyAgain(request) && (request.isHalf || request.task === waiting.plan.kind)) {
+    return waiting;
+  }
   if (!assent || (request && isOfOther(request, waiting))) return null;
   const isTried = !!waiting && (waiting.isBegun || waiting.hasFailed);
   // What has failed last is the question.
@@ -43,7 +47,8 @@ export function setOffBy({ assent, request }: Reading, session: Session): PlanWo
 /** Whether what is ordered is none of what waits. */
 function isOfOther(request: Request, waiting: PlanWork | null): boolean {
   if (request.task === 'run') return !request.isAsked && isOtherWorkSelected(waiting);
-  return request.task !== waiting?.plan.kind || isOfRest(request, waiting);
+  const isElsewhere = selectionMoment() !== waiting?.made.at && isAnotherSelected();
+  return request.task !== waiting?.plan.kind || isElsewhere || isOfRest(request, waiting);
 }
 
 /** Whether the user has selected something since that can be run, and that is none of a plan's own nodes. */

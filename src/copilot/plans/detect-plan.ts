@@ -63,12 +63,21 @@ export async function detectPlan(request: Request, works: readonly PlanWork[]): 
   return { plan, doubt: lacking || untold || (request.isAsked ? '不确定是不是现在就要' : ''), next };
 }
 
-/** `换成夜景` and `再来一张` are of the pictures that were rendered last, as long as nobody has selected anything since. */
-function isOfLast({ task, isHalf, isAgain, said }: Request, { plan, made, isBegun }: PlanWork): boolean {
-  const saysWhich = ({ signs, meant, out, count }: Clause) =>
-    names(meant) || names(out) || /[全余选果各]/.test(signs) || (count > 0 && count !== plan.pictures.length);
-  const isSame = plan.kind === 'render' && (!isBegun || made.at === selectionMoment());
-  return isSame && task === 'render' && (isHalf || isAgain) && !said.some(saysWhich);
+/**
+ * `渲染成夜景`, `再来一张` and `就渲这两张` are of the pictures that were rendered last, as long as nobody has selected anything
+ * since.
+ */
+export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan, made, isBegun }: PlanWork): boolean {
+  const saysWhich = ({ signs, text, meant, out, count }: Clause) =>
+    names(meant) ||
+    names(out) ||
+    /[全余选果各]/.test(signs) ||
+    /[这那](?:几|[些批组套])/.test(text) ||
+    (count > 0 && count !== plan.pictures.length);
+  const isUntouched = made.at === selectionMoment();
+  const saysMore = Object.keys(looks).length > 0 || said.some(({ count }) => count > 0);
+  const goesOn = isHalf || isAgain ? isUntouched || !isBegun : isUntouched && saysMore;
+  return plan.kind === 'render' && task === 'render' && goesOn && !said.some(saysWhich);
 }
 
 /**

@@ -1,7 +1,7 @@
 import { isSame } from '../../canvas/editing/writing/merged';
 import { afterMutation, followMutations } from '../../canvas/stage/after-mutation';
 import { nodeNow } from '../../canvas/stage/node-list';
-import { cancelNodeWork, followNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
+import { beginOrCancel, followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { clamp } from '../../contract/numbers';
 import { asRecord } from '../../contract/plain';
@@ -120,22 +120,20 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       draw();
     },
     async write() {
-      // A double click is one press.
-      if (hadJustTurned(live(), performance.now())) return;
-      if (editing.isWriting) {
-        cancelNodeWork(nodeId);
-        return;
-      }
-      const { target } = editing;
-      if (!target) {
-        tell('没有可用的视觉模型，请先完成引擎设置。', 'failed');
-        return;
-      }
-      putWords();
-      const { ending, failed, message } = await generateLayoutBookCopy(live(), target, { layout });
-      tell(message, (ending === 'made' || ending === 'cancelled') && !failed ? 'done' : 'failed');
+      await beginOrCancel(live(), writeAll);
     },
   };
+
+  async function writeAll(): Promise<void> {
+    const { target } = editing;
+    if (!target) {
+      tell('没有可用的视觉模型，请先完成引擎设置。', 'failed');
+      return;
+    }
+    putWords();
+    const { ending, failed, message } = await generateLayoutBookCopy(live(), target, { layout });
+    tell(message, (ending === 'made' || ending === 'cancelled') && !failed ? 'done' : 'failed');
+  }
 
   /** The node has the user's words before others take their place: those stay where none come, and an undo finds them. */
   function putWords(): void {

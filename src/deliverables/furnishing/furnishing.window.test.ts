@@ -14,7 +14,7 @@ import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { selection } from '../../canvas/stage/selection';
-import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
+import { openFreshProject, openProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import type { ProductMeta } from '../../contract/products';
 import type { ServiceReply } from '../../contract/services';
 import { applyRoomToSelection } from '../../generation/drawer/rooms/assigning';
@@ -28,6 +28,7 @@ import { softItemCropDataURL, takeCrop } from './crops';
 import { openSoftEditor } from './editor/open-furnishing-editor';
 import { softCSV } from './exporting';
 import { newSoftItem, type SoftItem, softMoney, storedSoftConfig } from './items';
+import { rewriteList } from './lists';
 import { placesOn } from './seen-places';
 import { isSoftNode, type SoftNode } from './soft-node';
 import { startFurnishing } from './start-furnishing';
@@ -263,6 +264,15 @@ test('the editor cuts out of a rendering what an earlier version has not', async
   await expect.element(page.getByAltText('效果图裁切')).toBeVisible();
   await press('关闭');
   expect(document.querySelector('.soft-editor')).toBeNull();
+});
+
+test('a piece that is found once more is shown as it looks in the newer rendering, in the open editor, too', async () => {
+  const [before, after] = [pictureURL(20, 20, '#a0522d'), pictureURL(20, 20, '#4682b4')];
+  const node = await putList({ name: '沙发', cropThumb: before });
+  openSoftEditor(node);
+  rewriteList(live(), { ...live().vdSoft, items: live().vdSoft.items.map((item) => ({ ...item, cropThumb: after })) });
+  await expect.element(page.getByAltText('效果图裁切')).toHaveAttribute('src', after);
+  await press('关闭');
 });
 
 test('a rendering whose file is away says so', async () => {

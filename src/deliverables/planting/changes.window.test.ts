@@ -139,6 +139,20 @@ test('in another project, a card has its products with their pictures, and nothi
   expect((await runSoftPlant(copy)).ending).toBe('made');
 });
 
+test('with a full disk, the user learns that one picture is paid for and that two were not made', async () => {
+  await putCard([...TWO, { id: 'c', name: '意大利进口头层牛皮云朵三人位沙发（雾霾蓝）', box: [0.1, 0, 0.3, 0.2] }]);
+  answers['img:write'] = () => ({ ok: false, msg: '磁盘空间不足' });
+  engine.usual = makeBlue;
+  const { ending, message } = await runSoftPlant(card());
+  expect([ending, engine.calls.length]).toEqual(['waiting', 1]);
+  expect(message).toBe('另有 1 张已付费，自动送到画布 · 还有 2 件没有生成');
+  answers['img:write'] = storePicture;
+  await retryErrorNodes(canvasNodes().filter(isErrorNode));
+  const told: string[] = [];
+  await runSoftPlant(card(), { onStatus: (words) => told.push(words) });
+  expect(told).toContain('正在植入 沙发 · 意大利进口头层牛皮云朵…（2/2）…');
+});
+
 test('a picture that waits for room on the disk is fetched first: without it, the next one would lack its product', async () => {
   await putCard(TWO);
   engine.fates.push(makeBlue, makeBlue);

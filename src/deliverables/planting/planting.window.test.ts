@@ -4,6 +4,8 @@ import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { makeOffered } from '../../canvas/editing/making/offer-new-nodes';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { connect } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { clearScene } from '../../canvas/stage/clearing';
 import { undo } from '../../canvas/stage/history/history';
 import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
@@ -11,6 +13,7 @@ import { loadImageElement } from '../../canvas/stage/media/pictures';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
+import { selection } from '../../canvas/stage/selection';
 import { openProject, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import { readCosts } from '../../orders/log/generation-log';
 import { refusal } from '../../orders/test-engine';
@@ -18,7 +21,13 @@ import { saveConfig } from '../../providers/engine-configs';
 import { chart, makeBlue, pixelsOf, sentIn } from '../../tools/masked-edit/test-pictures';
 import { type SoftPlantItem, softPlantItemDefaults, storedSoftPlant } from './planting';
 import { runSoftPlant } from './run-planting';
-import { isSoftPlantNode, plantingOf, type SoftPlantNode, softPlantProductCandidates } from './soft-plant-node';
+import {
+  isSoftPlantNode,
+  plantingOf,
+  type SoftPlantNode,
+  softPlantBase,
+  softPlantProductCandidates,
+} from './soft-plant-node';
 import { card, changedAround, LEFT, openTestPlanting, putCard, RIGHT, SOFA, sourceOf, states } from './test-planting';
 
 const { engine } = openTestPlanting();
@@ -176,14 +185,41 @@ test('a place on a plan means nothing in the rendering that is made of it, and c
   expect(plantingOf(card()).items[0]?.box).toEqual(LEFT);
 });
 
+test.each<[what: string, step: (rendering: string) => void]>([
+  ['its first picture is deleted, and a later one stays', (rendering) => deleteNodes(new Set([rendering]))],
+  ['it is no longer called a plan', () => Object.assign(card().vdSoftPlant, { spaceType: 'concept' })],
+])('a place on the rendering of a plan stays there when %s', async (_, step) => {
+  await putCard([{ id: 'a' }]);
+  Object.assign(card().vdSoftPlant, { spaceType: 'plan' });
+  const add = (id: string) => {
+    const { items } = plantingOf(card());
+    const next = softPlantItemDefaults({ id, productThumb: SOFA, box: RIGHT });
+    card().vdSoftPlant = { ...plantingOf(card()), items: [...items, next] };
+  };
+  engine.fates.push(makeBlue, makeBlue);
+  const { ids } = await runSoftPlant(card());
+  add('b');
+  await runSoftPlant(card());
+  add('c');
+  step(ids[0] ?? '');
+  expect(plantingOf(card()).items.at(-1)?.box).toEqual(RIGHT);
+  expect(softPlantBase(card(), [])?.type).toBe('concept');
+});
+
 test('a card that is made of several pictures has the first as its space and the others as products, unopened', async () => {
   for (const label of ['客厅', '米白三人沙发', '落地灯'])
     await putNode({ id: label, type: 'image', x: 0, y: 0, ow: 30, oh: 20, label, src: pictureURL(30, 20) });
-  const made = (await makeOffered('softplant', { from: canvasNodes() })) as SoftPlantNode;
-  expect(plantingOf(made).items).toMatchObject([
+  const products = [
     { category: '沙发', name: '米白三人沙发', sourceNodeId: '米白三人沙发', status: 'pending' },
     { category: '落地灯', name: '', sourceNodeId: '落地灯' },
-  ]);
+  ];
+  const [room, ...others] = canvasNodes();
+  const itemsFrom = async (from: CanvasNode[]) =>
+    plantingOf((await makeOffered('softplant', { from })) as SoftPlantNode).items;
+  expect(await itemsFrom(canvasNodes())).toMatchObject(products);
+  setSelection(others);
+  toggleCollapseSelection();
+  expect(await itemsFrom([room, ...selection()].flatMap((node) => node ?? []))).toMatchObject(products);
 });
 
 test('a product can be chosen that was put on the canvas after many photographs', async () => {

@@ -87,6 +87,7 @@ interface Planting {
 }
 
 const PRODUCT_EDGE = 1024;
+const NAME_LENGTH = 16;
 const UNREADABLE = '商品图读不到，请重新选择这张商品图';
 const COMING = '有商品的图片已经生成，还没有送到画布：送到后再继续，不会重复下单';
 
@@ -148,7 +149,7 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
         });
         const prepare = async (work: OngoingWork) => {
           const asked = await task.prepare(work);
-          now = `正在植入 ${task.name}（${index + 1}/${targets.length}）…`;
+          now = `正在植入 ${shortened(task.name)}（${index + 1}/${targets.length}）…`;
           // Whoever edits the card meanwhile learns what has been ordered.
           work.say(now);
           return asked;
@@ -310,6 +311,12 @@ function taskFor(
 function pictureOf(placed: Placed): ShownPicture {
   const source = 'name' in placed ? String(placed.name) : mediaNodeSource(placed.node);
   return { source, ...UPRIGHT };
+}
+
+/** Behind a long name, a card has no room to say how far it is. */
+function shortened(name = ''): string {
+  const letters = [...name];
+  return letters.length > NAME_LENGTH ? `${letters.slice(0, NAME_LENGTH).join('')}…` : name;
 }
 
 function nameOf(item: SoftPlantItem): string {

@@ -80,18 +80,24 @@ export function softPlantItemStatus(item: SoftPlantItem): { key: string; label: 
 export function plantingOf(card: SoftPlantNode): SoftPlantConfig {
   const space = shownPicture(softPlantSourceNode(card));
   const config = space ? inSpace(card.vdSoftPlant, space) : card.vdSoftPlant;
-  const { placed, spaceType } = config;
-  // All of a plan that is drawn anew becomes a rendering.
-  const isRendered = spaceType === 'plan' && placed.some(({ id, isWhole }) => isWhole && isOnCanvas(id));
-  const laid = laidOn(config, isRendered);
-  return { ...laid, items: laid.items.map((item) => ({ ...item, ...standing(item, placed) })) };
+  const { placed } = config;
+  const standing = config.items.map((item) => ({ ...item, ...stateOnCanvas(item, placed) }));
+  // Whatever it is called by then: places on a rendering stay where they are.
+  const isRendered = config.spaceType === 'plan' ? isDrawnAnew(standing, placed) : !!config.isRendered;
+  return laidOn({ ...config, items: standing }, isRendered);
+}
+
+/** Whether all of a space has been drawn anew in one of these pictures, or in one that has gone since: the later ones show it. */
+function isDrawnAnew(items: readonly SoftPlantItem[], placed: readonly Placement[]): boolean {
+  const done = new Set(items.flatMap(({ status, resultId }) => (status === 'done' ? resultId : [])));
+  return placed.some(({ id, isWhole }) => isWhole && (done.has(id) || isOnCanvas(id)));
 }
 
 /**
  * What the pictures on the canvas say of a product: one can have come while nobody could take note of it, or have left with an
  * undo. A later picture has all in it that was placed before.
  */
-function standing({ status, resultId }: SoftPlantItem, placed: readonly Placement[]): Partial<SoftPlantItem> {
+function stateOnCanvas({ status, resultId }: SoftPlantItem, placed: readonly Placement[]): Partial<SoftPlantItem> {
   if (!resultId) return {};
   if (isOnCanvas(resultId)) return { status: 'done', error: '' };
   const ordered = placed.findIndex(({ id }) => id === resultId);
@@ -158,12 +164,13 @@ export interface Base {
  * stand there twice: it begins with the picture before.
  */
 export function softPlantBase(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Base | null {
-  const { space, spaceType } = plantingOf(card);
-  const before = placementsBefore(card, targets);
-  const source = pictureOnCanvas(before.at(-1)?.id);
+  const { space, spaceType, items, placed } = plantingOf(card);
+  const last = placementsBefore(card, targets).at(-1)?.id;
+  const source = pictureOnCanvas(last);
   // Turned on the canvas, it still lies as the boxes do.
   const picture = source ? { source, ...UPRIGHT } : space;
-  return picture && { picture, type: before.some(({ isWhole }) => isWhole) ? 'concept' : spaceType };
+  const shown = placed.slice(0, placed.findIndex(({ id }) => id === last) + 1);
+  return picture && { picture, type: isDrawnAnew(items, shown) ? 'concept' : spaceType };
 }
 
 function placementsBefore(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Placement[] {

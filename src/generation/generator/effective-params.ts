@@ -59,7 +59,7 @@ function sceneIn(light: LightConfig, isOfPhotograph: boolean): Partial<RecipeBlo
 
 function timeIn({ time, weather = '' }: LightConfig): Partial<RecipeBlocks> {
   const suggested = time ?? WEATHER_CASCADE.get(weather)?.time;
-  return suggested ? { time: suggested } : {};
+  return suggested === undefined ? {} : { time: suggested };
 }
 
 /** The parameter node that a generator is connected to. */

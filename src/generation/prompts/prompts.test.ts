@@ -84,6 +84,9 @@ test('one more picture of a group is asked for by the others, and not by the pre
   expect(asked).toContain('【硬装约束】保留壁炉');
   expect(asked).not.toContain('奶油风');
   expect(prompts({ siblings: { ...siblings, count: 0 } })[0]).toContain('奶油风');
+  // What was changed in the picture before is there already, and the others are without it.
+  const changed = { context: { markInstruction: '换掉茶几' }, count: 1 };
+  expect(prompts({ siblings: changed })[0]).toContain('不再重做：换掉茶几');
   // What is marked may be a lamp, which the light keeps.
   const precedence = '当前局部修改优先于以上关于材质、灯具和家具的限制';
   expect(asked).not.toContain(precedence);

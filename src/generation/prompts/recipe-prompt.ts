@@ -1,4 +1,5 @@
 import { renderPrompt } from '../../providers/prompts/render-prompt';
+import { BLOCK_DEFS } from '../recipes/blocks';
 import { DESIGN_MODE_SPACE, findStylePreset } from '../recipes/design-modes';
 import { curRecipeFrom, type Recipe } from '../recipes/recipe';
 import { WORDS_FIRST } from './rules';
@@ -23,17 +24,30 @@ export function recipePrompt(
   { hasStyleReference, hasMaterialSheet, styleOfReference, materialText }: Given,
 ): string {
   const styleName = recipe.styleName || findStylePreset(recipe.styleId, DESIGN_MODE_SPACE).name;
+  // One in the same style and the recipe say the same.
+  const leads = hasStyleReference && styleOfReference !== styleName;
   const asked = renderPrompt(recipe.engineId, {
     ...curRecipeFrom(recipe),
     styleName,
     structureLocked: hasStyleReference,
     isAmongOthers: hasMaterialSheet,
-    // One in the same style and the recipe say the same.
-    styleReferenceFirst: hasStyleReference && styleOfReference !== styleName,
+    styleReferenceFirst: leads,
     referenceMode: 'material',
   });
+  const scene = leads && sceneBeside(recipe);
   // The reference would decide on all surfaces.
   const materials = hasStyleReference && materialText ? `【明确材质：高于参考图】${materialText}` : materialText;
   const words = recipe.constraint.trim() && WORDS_FIRST;
-  return [hasStyleReference && DIVISION, asked, materials, words].filter(Boolean).join('\n');
+  return [hasStyleReference && DIVISION, asked, scene, materials, words].filter(Boolean).join('\n');
+}
+
+/** A reference shows how a room looks, and neither who is in it nor what lies outside: what the user has chosen of these is asked for. */
+function sceneBeside({ styleId, blocks }: Recipe): string {
+  const { blocks: usual } = findStylePreset(styleId, DESIGN_MODE_SPACE);
+  const chosen = BLOCK_DEFS.filter(
+    ({ key }) => (key === 'view' || key === 'people') && blocks[key] && blocks[key] !== usual?.[key],
+  );
+  return chosen.length
+    ? `以下场景优先于以上限制：${chosen.map(({ key, name }) => `${name}：${blocks[key]}`).join('；')}。`
+    : '';
 }

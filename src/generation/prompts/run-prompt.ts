@@ -107,7 +107,7 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
   const isDraft = isDrawing(mode) && !isRefinedDrawing(run);
   // Beside a reference, the design would leave the light of the room to that, whatever the weather.
   const tellsWeather = mode !== DESIGN_MODE_SPACE || hasStyleReference;
-  const light = run.light?.text({ tellsWeather, isFree: isFreeView(run) });
+  const light = run.light?.text({ tellsWeather, isFree: isFreeView(run) || isFreeRoom(run) });
   const asked = () => {
     if (!hasMarkPicture && (isStyle || isRefinedDrawing(run))) {
       const connected = [materials, run.light?.text({ tellsWeather: true })];
@@ -119,10 +119,15 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
       const isInOtherWeather =
         !hasMarkPicture && !siblings.context.isLitAnew && refines && refines.weather !== recipe.weather;
       const { markInstruction: earlier = '' } = siblings.context;
+      // There are no marks any more of which it could speak.
+      const done =
+        earlier && !earlier.includes('标记') ? `图1中已经做过这项修改，保持图1的样子，不再重做：${earlier}` : '';
       const context = {
         ...siblings.context,
-        // There are no marks any more of which it could speak.
-        markInstruction: change || (earlier.includes('标记') ? '' : earlier),
+        markInstruction: change || done,
+        // What has been changed in it before, the others are without.
+        keepsLook: hasMarkPicture || (!hasStyleReference && (change || earlier) !== ''),
+        hasStyleReference,
         recipe: { constraint: params.constraint, weather: refines?.weather },
         changedWeather: isInOtherWeather ? recipe.weather : '',
       };
@@ -136,8 +141,7 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
       return [connected.length > 0 && BESIDE_MARKS, ...connected, words, overLimits(change, hasMarkPicture)];
     }
     return [
-      run.cameras.length > 1 &&
-        cameraLine(cameraOf(run, recipe), camera.sourceIndex + 1, hasStyleReference || hasMarkPicture),
+      run.cameras.length > 1 && cameraLine(cameraOf(run), camera.sourceIndex + 1, hasStyleReference || hasMarkPicture),
       designPrompt(run, light && tellsWeather ? { ...recipe, weather: '' } : recipe, camera),
       connectedInputs(materials, light, hasStyleReference && (mode === DESIGN_MODE_CONCEPT ? 'material' : taking)),
       ownWords(run) && WORDS_FIRST,
@@ -184,7 +188,8 @@ export function materialsFor(run: RunFacts, { hasMarkPicture = false }: CameraFa
   // What a free view is made from has no materials yet.
   const keepsOthers =
     !siblings?.count && !isFreeView(run) && (hasMarkPicture || (isMood && mode !== DESIGN_MODE_CONCEPT));
-  return run.materials?.text({ engineId, model, keepsOthers, isFree: mode === DESIGN_MODE_CONCEPT }) ?? '';
+  const isFree = mode === DESIGN_MODE_CONCEPT || (!hasMarkPicture && !siblings?.count && isFreeRoom(run));
+  return run.materials?.text({ engineId, model, keepsOthers, isFree }) ?? '';
 }
 
 /** Whether the room may be built anew in a picture. */
@@ -192,14 +197,24 @@ export function isFreeView(run: RunFacts): boolean {
   return run.mode === DESIGN_MODE_CONCEPT && !isRefinedDrawing(run);
 }
 
+/** Of a room that may change boldly, only the composition stays: its materials and its light must not hold furniture and lamps. */
+export function isFreeRoom({
+  mode,
+  params,
+  hasStyleReference,
+}: Pick<RunFacts, 'mode' | 'params' | 'hasStyleReference'>): boolean {
+  const strength = (params.strength || USUAL_STRENGTH) / 100;
+  return mode === DESIGN_MODE_SPACE && structureLockLevel(strength, hasStyleReference) === 'free';
+}
+
 /** A plan or a free view is refined in the way in which it was drawn. */
 function isRefinedDrawing({ mode, refines, params }: RunFacts): boolean {
   return isDrawing(mode) && !!refines && isDrawnAlike(refines, params);
 }
 
-function cameraOf({ mode }: RunFacts, { strength, structureLocked }: RunRecipe): Parameters<typeof cameraLine>[0] {
-  if (isDrawing(mode)) return mode;
-  return structureLockLevel(strength, structureLocked) === 'free' ? 'free room' : 'room';
+function cameraOf(run: RunFacts): Parameters<typeof cameraLine>[0] {
+  if (isDrawing(run.mode)) return run.mode;
+  return isFreeRoom(run) ? 'free room' : 'room';
 }
 
 function designPrompt(run: RunFacts, recipe: RunRecipe, { size: source }: CameraFacts): string {

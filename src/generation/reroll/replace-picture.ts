@@ -32,7 +32,9 @@ export async function replacePicture(
   moment: number,
 ): Promise<void> {
   const { vdId, vdSrc, vdLabel: label, vdOw, vdOh, vdGenerationContext, vdImageVersions } = node;
-  const before: Shown = { vdSrc, vdOw, vdOh, vdGenerationContext, vdImageVersions, width: node.width() };
+  // While an earlier change still reads its picture, the card has the shape of the one before.
+  const width = vdOw ? cardWidth(vdOw, vdOh) : node.width();
+  const before: Shown = { vdSrc, vdOw, vdOh, vdGenerationContext, vdImageVersions, width };
   const earlier = { src: vdSrc ?? '', label, ow: vdOw, oh: vdOh, createdAt: new Date().toISOString() };
   const after: Shown = {
     ...before,

@@ -12,7 +12,7 @@ import { rerollConsistencyPrompt } from '../prompts/consistency-prompt';
 import { refinedPrompt } from '../prompts/refined-prompt';
 import { designPromptFor, referenceRules } from '../prompts/reroll-prompt';
 import { MARK_DIVISION, UNSAID_CHANGE, withoutCameraLine } from '../prompts/rules';
-import { connectedInputs } from '../prompts/run-prompt';
+import { connectedInputs, isFreeRoom } from '../prompts/run-prompt';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { GenerationContext } from '../results/generation-context';
@@ -82,13 +82,21 @@ export async function rerollRequest(
   const strength = referenceStrength(engineId, model, takesMaterials ? 'material' : 'atmosphere');
   const hasMaterials = !takesMaterials && !isPlan;
   const { sheet, text } = await materialsOf(hasMaterials ? context.materialRoom : '');
+  const facts = { mode: context.designMode, params, hasStyleReference: isOwnReference };
+  const isBold = !siblings.length && context.referenceKind !== 'mark' && isFreeRoom(facts);
   const materials = text({
     engineId,
     model,
     keepsOthers: !siblings.length && reference !== '' && (isMarked ? !isFreeView : !isConcept),
-    isFree: isConcept,
+    isFree: isConcept || isBold,
   });
-  const now = { ...context, lightConfig: light.config, markInstruction: instruction };
+  const now = {
+    ...context,
+    lightConfig: light.config,
+    markInstruction: instruction,
+    keepsLook: isMarked || (!isOwnReference && instruction !== '' && context.parentResultId !== ''),
+    hasStyleReference: isOwnReference,
+  };
   const appearance = isOwnReference ? await analyze(reference).catch(() => null) : null;
   const conditioned = isOwnReference
     ? await conditionImage(picture, reference, { maxEdge: REFERENCE_EDGE, strength }).catch(() => '')
@@ -99,7 +107,7 @@ export async function rerollRequest(
   const inGroup = asSibling && isMarked ? `${MARK_DIVISION}\n${asSibling}` : asSibling;
   // The stored one speaks of a picture that does not go along any more.
   const isIncomplete = isReferenceGone || (!!context.exteriorReferenceSrc && !light.exterior);
-  const lit = light.text({ tellsWeather: !isSpace || isMarkGone || isOwnReference, isFree: isFreeView });
+  const lit = light.text({ tellsWeather: !isSpace || isMarkGone || isOwnReference, isFree: isFreeView || isBold });
   const inputs = connectedInputs(materials, lit, isOwnReference && isSpace && taking);
   const hasExterior = light.exterior !== '';
   const asStored =

@@ -128,6 +128,11 @@ test('an undo that is faster than the new picture leaves the card as it was', as
   await coming;
   delete answers['thumb:read'];
   expect([node.width(), node.vdOw]).toEqual([612, 60]);
+
+  const pictures = [300, 100].map((w) => ({ name: `${w}.png`, w, h: 100 }));
+  await Promise.all(pictures.map((each) => replacePicture(node, each, {} as GenerationContext, historyMoment())));
+  await undo();
+  expect([node.width(), node.vdOw]).toEqual([1224, 300]);
 });
 
 test('a picture that is moved while it is made anew in another shape comes back to its place by undo', async () => {

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
-import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
+import { beginOrCancel, workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
@@ -25,13 +25,15 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
   const isBusy = workOn(node) !== undefined;
   const awaited = isBusy || node.vdTextOnly ? '' : awaitedInput(node);
   const announced = pictureCount(node);
-  const press = ({ timeStamp }: Event) => {
-    // By the time of the hand: a busy page hears of the press late.
-    if (hadJustTurned(node, timeStamp) || timeStamp - (asked.get(node) ?? Number.NEGATIVE_INFINITY) < TO_READ) return;
+  const begin = () => {
     const { engineId } = node.vdParams;
-    if (isBusy) cancelNodeWork(node.vdId);
-    else if (!hasKey(engineId)) void askForKey(engineId, (other) => changeParams(node, engineChange(other)));
+    if (!hasKey(engineId)) void askForKey(engineId, (other) => changeParams(node, engineChange(other)));
     else void guarded(() => runAsAnnounced(node, announced));
+  };
+  const press = ({ timeStamp }: Event) => {
+    if (timeStamp - (asked.get(node) ?? Number.NEGATIVE_INFINITY) < TO_READ) return;
+    // By the time of the hand: a busy page hears of the press late.
+    beginOrCancel(node, begin, timeStamp);
   };
   return html`
     <button

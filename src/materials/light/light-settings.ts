@@ -145,11 +145,13 @@ export function otherWeather({ weather, exterior, exteriorPreset }: LightSetting
 export function givenLight(light: LightSettings): LightConfig {
   const isOf = ({ id, name }: (typeof LIGHT_PRESETS)[number]) => id === light.presetId || name === light.name;
   const preset = LIGHT_PRESETS.find((each) => isOf(each) && each.weather === light.weather);
+  // Set by hand, it is of no certain time: a fine day need not be at its height.
+  const time = light.presetId === 'custom' && light.weather === '晴天' ? '' : undefined;
   const weather = otherWeather(light);
   const { scenery } = lightExteriorPresetFor(light.exteriorPreset);
   return structuredClone({
     ...light,
-    time: preset?.time,
+    time: preset ? preset.time : time,
     ...(weather && {
       exteriorName: scenery,
       exteriorPrompt: `窗外为${scenery}，天空、光线和时段与${weather}一致。`,

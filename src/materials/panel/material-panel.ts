@@ -2,7 +2,7 @@ import './material-panel.css';
 import { html, type TemplateResult } from 'lit-html';
 import { openPictures } from '../../canvas/kinds/image/viewer/lightbox';
 import type { NodePanel } from '../../canvas/stage/node-looks';
-import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
+import { beginOrCancel, workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
 import { leaveButton } from '../../generation/controls/leave-button';
@@ -57,11 +57,8 @@ function headButton(glyph: IconName, tip: string, run: () => unknown): TemplateR
 function recogniseButton(node: MaterialNode): TemplateResult {
   const isBusy = workOn(node) !== undefined;
   const tip = isBusy ? '取消识别' : '用左侧连接的空间图识别材质';
-  const press = ({ timeStamp }: Event) => {
-    if (hadJustTurned(node, timeStamp)) return;
-    if (isBusy) cancelNodeWork(node.vdId);
-    else void guarded(() => analyzeMaterialReferences(node, true));
-  };
+  const begin = () => void guarded(() => analyzeMaterialReferences(node, true));
+  const press = ({ timeStamp }: Event) => beginOrCancel(node, begin, timeStamp);
   return html`
     <button class="icon-button ${isBusy ? 'busy' : ''}" type="button" title=${tip} aria-label=${tip} @click=${press}>
       ${icon('recognise', 15)}

@@ -2,6 +2,7 @@ import type { MaterialUse } from '../../generation/inputs';
 import { composePromptSections, type PromptSection } from '../../providers/prompts/sections';
 import { type MaterialEntry, type MaterialSet, orderedSurface } from '../store/entries';
 import { MATERIAL_SLOTS } from '../store/slots';
+import { COMMON } from './reference-entries';
 import type { MaterialCell } from './sheet';
 
 interface NamedMaterial {
@@ -66,8 +67,8 @@ function limits(
   { keepsOthers }: MaterialUse,
 ): string {
   const others = MATERIAL_SLOTS.filter(({ key }) => key !== 'custom' && !named.some(({ entry }) => entry === set[key]));
-  const isForAll = cells.some(({ entry }) => !entry);
-  if (keepsOthers && others.length > 0 && !isForAll) {
+  if (cells.some(({ entry }) => !entry)) return `${COMMON}对应所有未单独列出的表面，不用于已单独列出的类别。`;
+  if (keepsOthers && others.length > 0) {
     const labels = others.map(({ label }) => label).join('、');
     return `以下未列出的材质必须完全沿用图1原材质、原颜色和原表面质感：${labels}。不得将墙面材质复制到吊顶，不得将地面材质复制到柜体或家具，不得让列出的任一材质扩散到其他类别。`;
   }

@@ -1,6 +1,9 @@
 import { hasOwnRefs, type ImageRef, type MaterialEntry, type MaterialSet, orderedSurface } from '../store/entries';
 import { MATERIAL_SLOTS } from '../store/slots';
 
+/** What the picture for the whole room is called. */
+export const COMMON = '通用材质';
+
 /** A picture that stands for a material. */
 export interface MaterialReferenceEntry {
   /** Its place among all of the room, counted from 1: so it is called on the sheet and in the prompt. */
@@ -16,7 +19,7 @@ export interface MaterialReferenceEntry {
 export function materialReferenceEntries(set: MaterialSet): MaterialReferenceEntry[] {
   if (!hasOwnRefs(set)) {
     const { reference: ref } = set;
-    return ref ? [{ number: 1, label: '通用材质', name: '材质参考', ref }] : [];
+    return ref ? [{ number: 1, label: COMMON, name: '材质参考', ref }] : [];
   }
   return MATERIAL_SLOTS.flatMap(({ key }) => {
     const entry = set[key];

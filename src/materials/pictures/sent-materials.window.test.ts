@@ -93,10 +93,13 @@ test('a picture that cannot be read is told, left out of the words, and leaves t
 });
 
 test('a picture from words alone gets the names, and nothing of pictures', async () => {
-  changeMaterials('客厅', SET, '');
   const params = { engineId: 'custom', model: 'flux-pro', batch: 1 };
   const generator = buildGeneratorGroup({ id: 'generator', type: 'generator', params, textOnly: true, prompt: '客厅' });
   connect({ from: putMaterials().vdId, to: 'generator', port: 'material' });
+  changeMaterials('客厅', { floor: { ref: ref('#888888') } }, '');
+  await runGeneratorNode(generator);
+  expect(toasts()).toContain('文生图只发送文字，没有名称的材质没有发送');
+  changeMaterials('客厅', SET, '');
   await runGeneratorNode(generator);
   expect(asked().text).toContain('地面=灰色大理石；墙面=木饰面；沙发=亚麻');
   expect(asked().text).not.toMatch(/图1|参考图/);

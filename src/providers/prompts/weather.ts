@@ -3,6 +3,9 @@ import { composePromptSections } from './sections';
 /** Only where a picture of the view goes along. */
 const OWN_VIEW = '室外可见景象严格服从用户外景参考；';
 
+/** What a weather makes of the view. Where a picture shows that, it says so itself. */
+const SEEN_OUTSIDE = /窗外为积雪景象和|窗外景象、/;
+
 /** What each weather may change, and what it must leave alone. Fine weather needs no rule. */
 const RULES = new Map([
   ['阴天', '阴天柔和漫射光，低反差，室内保持干燥且不引入雨雪。'],
@@ -28,7 +31,7 @@ export function weatherPromptRule(weather: string, styleReferenceFirst = false, 
     ? '天气指定（仅调整窗外天气、自然光色温和空气氛围，不覆盖参考图确定的室内材质、主色和主光）'
     : '天气氛围';
   const rule = RULES.get(weather) ?? weather;
-  return `${subject}：${weather}；${(hasExterior ? rule : rule.replace(OWN_VIEW, '')).replace(/[。；]+$/, '')}。`;
+  return `${subject}：${weather}；${rule.replace(hasExterior ? SEEN_OUTSIDE : OWN_VIEW, '').replace(/[。；]+$/, '')}。`;
 }
 
 /** A prompt that is about the weather only; empty for fine weather. */

@@ -371,6 +371,15 @@ test('the next call begins where the last one has had its picture, and not where
   await expect(edit(other)).rejects.toThrow('只返回了文字');
   await edit(other);
   expect(asked()).toEqual(['v1/chat/completions', 'v1/images/edits']);
+
+  // A way that has worked before is sound, whatever happens once.
+  const late = { status: 404, worked: 5000 };
+  for (const each of [{ model: 'gemini-3.5-flash-image' }, other]) {
+    answers = [late];
+    await expect(edit(each)).rejects.toMatchObject({ mayBeBilled: true });
+    await edit(each);
+  }
+  expect(asked()).toEqual(['v1/chat/completions', 'v1/images/edits', 'v1/images/edits', 'v1/images/edits']);
 });
 
 test('the way of one service is not that of the next, which may draw without looking at the picture', async () => {

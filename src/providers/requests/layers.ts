@@ -25,6 +25,9 @@ interface DecomposeOptions extends PaidWaiting {
   resolution?: string;
 }
 
+/** The engines that have refused after some work: who asks again is led to another one first, until the application closes. */
+const refusing = new Set<string>();
+
 /** A picture taken apart. */
 interface LayerDecomposition extends FoundLayers {
   engineId: string;
@@ -55,7 +58,8 @@ async function decompose({
   const prompt = what.startsWith('将以下内容进行拆分') ? what : `将以下内容进行拆分，${what}`;
   const ask = { imageDataURL: await fitForLayers(imageDataURL), prompt, resolution } as const;
   let problem = new EngineError('settings', '没有配置可用的图层分离平台');
-  for (const offer of offers([engineId, 'dazevi', 'volc'])) {
+  const engines = [engineId, 'dazevi', 'volc'];
+  for (const offer of offers([...engines.filter((id) => !refusing.has(id)), ...engines])) {
     try {
       if (offer instanceof EngineError) throw offer;
       const found = await askForLayers(offer, ask, { signal, delivery });
@@ -64,7 +68,9 @@ async function decompose({
       if (!(failure instanceof EngineError)) throw failure;
       // That another service does not have the model says less than why the first one refused.
       if (problem.failure === 'settings' || failure.failure !== 'settings') problem = failure;
-      if (failure.mayBeBilled) break;
+      if (!failure.mayBeBilled) continue;
+      if (failure.failure === 'service' && 'id' in offer) refusing.add(offer.id);
+      break;
     }
   }
   throw advised(problem, `图层分离失败：${problem.message}。${advice(problem)}`);

@@ -100,6 +100,14 @@ test.each<[string, Partial<ServiceReply> | 'time-out', string]>([
   expect(calls).toHaveLength(1);
 });
 
+test('after a late refusal no service is asked again, and the next try begins with another one', async () => {
+  answers = [{ text: '{"error":"no such model"}', worked: 5000 }];
+  await expect(decomposeLayers({ imageDataURL })).rejects.toMatchObject({ mayBeBilled: true });
+  answers = [layers({ b64_json: 'received/1' }, { b64_json: 'received/2' })];
+  await expect(decomposeLayers({ imageDataURL })).resolves.toMatchObject({ engineId: 'volc' });
+  expect(calls).toHaveLength(2);
+});
+
 test('layers that cannot be fetched now are told by that alone: no new order is needed', async () => {
   lost = 'https://pictures.example/1.png';
   answers = [layers({ url: lost }, { url: lost })];

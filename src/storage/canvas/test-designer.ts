@@ -191,9 +191,13 @@ export async function openDesigner(): Promise<RealDisk> {
 
 /** For tests: things that a designer does, one after the other, and more that the test does itself. */
 export function deeds(...more: string[]): fc.Arbitrary<Deed[]> {
-  const names = [...Object.keys(DEEDS), 'undo', 'undo', 'redo', 'connect', ...more];
+  return deedsAmong([...Object.keys(DEEDS), 'undo', 'undo', 'redo', 'connect', ...more], 30);
+}
+
+/** For tests: nothing but these things, one after the other. */
+export function deedsAmong(names: readonly string[], maxLength: number): fc.Arbitrary<Deed[]> {
   const deed = { do: fc.constantFrom(...names), at: fc.nat(9), by: fc.nat(9), waits: fc.constantFrom(...WAITS) };
-  return fc.array(fc.record(deed, { noNullPrototype: true }), { maxLength: 30, size: 'max' });
+  return fc.array(fc.record(deed, { noNullPrototype: true }), { maxLength, size: 'max' });
 }
 
 /**

@@ -1,6 +1,6 @@
 import { SMALL_TEXT } from '../../canvas/cards/pieces';
 import { filled, text } from '../../canvas/cards/record-fields';
-import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
+import { beginOrCancel, workOn } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
 import { cardButton } from '../card/buttons';
 import { MARGIN, PICTURE_WIDTH } from '../card/measures';
@@ -49,11 +49,7 @@ function answerTool({ ask, invitation, ...tool }: Answering): Tool<AnswerFields>
       const isBusy = !!workOn(card);
       const { vdToolResult, vdFailedAnswer } = card;
       const said = isBusy ? '处理中…' : vdFailedAnswer ? `请求失败：${vdFailedAnswer}` : vdToolResult;
-      const press = () => {
-        // A double click asks once.
-        if (hadJustTurned(card, performance.now())) return undefined;
-        return isBusy ? cancelNodeWork(card.vdId) : runInlineChat(card);
-      };
+      const press = () => beginOrCancel(card, () => runInlineChat(card));
       const box = { x: MARGIN, y: y + 33, width: PICTURE_WIDTH, height: card.height() - MARGIN - y - 33 };
       return [
         ...cardButton({ x: MARGIN, y, width: 92, height: 25, text: isBusy ? '取消' : ask, isMain: !isBusy, press }),

@@ -1,6 +1,6 @@
 import type { Piece } from '../../canvas/cards/pieces';
 import { filled } from '../../canvas/cards/record-fields';
-import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
+import { beginOrCancel, workOn } from '../../canvas/stage/node-work/node-work';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { buttonRow, cardButton } from '../card/buttons';
 import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from '../card/measures';
@@ -81,11 +81,6 @@ function areaButtons(card: InpaintNode, y: number): Piece[] {
         card.vdModeText = '';
       }),
   }));
-  const run = () => {
-    // An impatient hand neither ends a run nor pays for another.
-    if (hadJustTurned(card, performance.now())) return;
-    return isBusy ? cancelNodeWork(card.vdId) : runInlineInpaint(card);
-  };
   return [
     ...buttonRow({ x: MARGIN, y, width: 61, height: 25, gap: 8 }, [
       ...pens,
@@ -100,7 +95,7 @@ function areaButtons(card: InpaintNode, y: number): Piece[] {
       text: isBusy ? '取消重绘' : '生成重绘',
       isMain: !isBusy,
       isOff: !isBusy && !sourceOf(card),
-      press: run,
+      press: () => beginOrCancel(card, () => runInlineInpaint(card)),
     }),
   ];
 }

@@ -19,7 +19,7 @@ import { selection } from '../../canvas/stage/selection';
 import { cardPictures, pictureTransform } from '../../canvas/stage/textures/card-pictures';
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
-import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
+import { openFreshProject, openTestNodes, pictureURL, putNode, storePicture, toasts } from '../../canvas/test-nodes';
 import { styleInput } from '../../generation/cameras';
 import { removeGeneratorInputConnection } from '../../generation/controls/feeding';
 import { generatorInputs } from '../../generation/inputs';
@@ -31,7 +31,7 @@ import { pointOnPicture } from '../test-tools';
 import { isMarkNode, type MarkNode, markCameraInstruction, normalizeMarkCamera } from './cameras';
 import { normalizeMarkPrompt } from './requests';
 
-openTestNodes();
+const answers = openTestNodes();
 startGeneration();
 startTools();
 
@@ -233,4 +233,24 @@ test('the marked pictures are stored, and a change is told to the generators', a
   clickOn(card, '保存');
   await vi.waitFor(() => expect(toasts().at(-1)).toBe('标记结果已保存 1 个机位'));
   expect(nodeKind('tool')?.write(card)).toMatchObject({ result: expect.stringMatching(/^data:image\/png/) });
+});
+
+test('a mark that is drawn while the others are being saved is kept', async () => {
+  const card = await mark(await put('客厅'));
+  const draw = (y: number) => hands.drag(pointOnPicture(card, 0.2, y), pointOnPicture(card, 0.8, y + 0.1));
+  draw(0.2);
+  let store = () => {};
+  answers['img:write'] = async (given: { dataURL: string }) => {
+    await new Promise<void>((resolve) => (store = resolve));
+    return storePicture(given);
+  };
+  clickOn(card, '保存');
+  await vi.waitFor(() => expect(textsOn(card)).toContain('正在保存标记'));
+  draw(0.7);
+  await vi.waitFor(() => {
+    store();
+    expect(toasts().at(-1)).toBe('标记结果已保存 1 个机位');
+  });
+  answers['img:write'] = storePicture;
+  expect(card.vdMarkCameras[0]).toMatchObject({ ops: [{ type: 'pen' }, { type: 'pen' }], result: expect.any(String) });
 });

@@ -143,6 +143,22 @@ test.each([
   expect([kept(0.6, 0.6)[3], kept(0.2, 0.2)[3]]).toEqual([0, 255]);
 });
 
+test('a photograph that was turned is sent, and comes back, as it is seen', async () => {
+  saveConfig('custom', { apiKey: 'any', baseURL: 'https://own.example', model: 'flux-pro' });
+  const src = await chart(1200, 800);
+  await putNode({ id: 'room', type: 'image', x: 0, y: 0, ow: 1200, oh: 800, src, rotation: 90 });
+  engine.fates.push(makeBlue);
+  const maskDataURL = await maskOf(800, 1200, BOX);
+  const made = await runMaskedEdit({ engineId: 'custom', sourceId: 'room', maskDataURL });
+  const sent = engine.calls.flatMap((call) => sentIn(call).pictures)[0];
+  for (const address of [sent, mediaNodeSource(made.node)]) {
+    const { width, height } = await loadImageElement(String(address));
+    // What was left below is above on the left now.
+    const [red, green] = (await pixelsOf(address))(0.1, 0.1);
+    expect([width, height, red < 60, green > 200]).toEqual([800, 1200, true, true]);
+  }
+});
+
 test('what cannot be asked for costs nothing; what has been made waits for the disk', async () => {
   await putNode({ id: 'room', type: 'image', x: 0, y: 0, ow: 60, oh: 40, src: await chart(60, 40) });
   const ask = (box: readonly number[], more = {}) =>

@@ -104,6 +104,18 @@ function inputsOf(id: string): EdgeRecord[] {
   return edges.filter(({ to }) => to === id);
 }
 
+/** Members have changed since they were merged. */
+export function rewriteMembers(records: readonly NodeRecord[]): void {
+  const now = new Map(records.map((record) => [record.id, record]));
+  for (const card of groupsOnCanvas()) {
+    const { vdCollapsedTemplate: template, vdCollapsedThumb: thumb } = card;
+    if (!template.nodes.some(({ id }) => now.has(id))) continue;
+    const shown = mergedPictures(card).findIndex(({ source }) => source === thumb);
+    card.vdCollapsedTemplate = { ...template, nodes: template.nodes.map((member) => now.get(member.id) ?? member) };
+    card.vdCollapsedThumb = mergedPictures(card)[shown]?.source ?? thumb;
+  }
+}
+
 /** For whoever asks for a node wherever it is. */
 export const MERGED_NODES = {
   find: mergedNode,

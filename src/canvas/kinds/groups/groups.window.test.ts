@@ -5,20 +5,24 @@ import { buildCard, cardRecord } from '../../cards/card';
 import { KIND_TRAITS } from '../../cards/kind-traits';
 import { captureSelectionTemplate, instantiateTemplate } from '../../editing/copies/templates';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../editing/history/creation';
+import { changeFields } from '../../editing/history/fields';
 import { setSelection } from '../../editing/selection/selection';
 import { standInFor, withAbsentEnds } from '../../graph/absent-ends';
 import { fillInput, removeEdges, replaceEdges } from '../../graph/edge-changes';
 import { connect, disconnect, graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { refreshCanvas } from '../../stage/after-mutation';
-import { redo, undo } from '../../stage/history/history';
+import { historyMoment, redo, undo } from '../../stage/history/history';
 import { UPRIGHT } from '../../stage/media/pictures';
-import { mediaNodeTransform } from '../../stage/media/sources';
+import { mediaNodeSource, mediaNodeTransform } from '../../stage/media/sources';
+import { presentNode } from '../../stage/merged-nodes';
 import { nodeKind, registerNodeKind } from '../../stage/node-kinds';
 import { nodeById, nodeIndex, nodes } from '../../stage/node-list';
 import { nodeReferences, setNodeReferences } from '../../stage/node-references';
+import { projectScope } from '../../stage/project-scope';
 import { selection } from '../../stage/selection';
 import { type Box, fastVisualNodeRect, sharedBox } from '../../stage/view/boxes';
 import { openFreshProject, openTestNodes, toasts } from '../../test-nodes';
+import { besideNode } from '../image/beside-node';
 import { renameNode } from '../image/rename';
 import { buildGallery } from '../image/viewer/gallery';
 import { expandCollapsedCard } from './expand';
@@ -178,6 +182,34 @@ test.each([
   await redo();
   await redo();
   expect(graphStore().serialize()).toHaveLength(4);
+});
+
+test('what comes late to a member is there however its merge is undone and redone', async () => {
+  put('a', 0, { src: 'content-a.jpg' });
+  put('b', 900);
+  const asked = historyMoment();
+  const toggle = () => {
+    choose(...nodes.map(({ id }) => id));
+    return press();
+  };
+  const steps = [toggle, undo, redo, toggle, undo, undo, redo, redo];
+  const seen = [];
+  for (const [place, step] of steps.entries()) {
+    await step();
+    // Merged, and by themselves again.
+    await settled(place % 2 ? 2 : 1);
+    const now = nodeById('a');
+    // As a paid picture, or an answer, that was asked for before all this.
+    if (now && place === 1) changeFields(now, { vdLabel: '晚到' }, undefined, asked);
+    if (now && place === 3) Object.assign(now, { vdSrc: 'content-new.jpg' });
+    const member = presentNode('a');
+    seen.push([member?.vdLabel ?? '', mediaNodeSource(member), member?.x()]);
+  }
+  const [first, second] = [
+    ['晚到', 'content-a.jpg', 0],
+    ['晚到', 'content-new.jpg', 0],
+  ];
+  expect(seen).toEqual([['', 'content-a.jpg', 0], first, first, second, second, second, second, second]);
 });
 
 test('a copied group has members of its own', async () => {
@@ -482,6 +514,9 @@ test('what is merged is still found, looked at as it was turned, and takes the r
   ]);
   expect(mediaNodeTransform(card)).toEqual({ rotation: 90, flipX: true, flipY: false });
   expect(standInFor('photo')).toBe(card);
+  const [scope, photo] = [projectScope(), presentNode('photo')];
+  // What is made of it now is its own, and not the card's.
+  expect(scope && photo && besideNode(scope, photo, 'flow')).toMatchObject({ room: '客厅', edge: { from: 'photo' } });
   card.vdRoom = '主卧';
   await press();
   await settled(2);

@@ -12,8 +12,8 @@ import type { CanvasNode } from '../../stage/canvas-node';
 import { originalOutputDataURL } from '../../stage/media/outputs';
 import { isStoredPicture } from '../../stage/media/pictures';
 import { rememberThumbs } from '../../stage/media/runtimes';
+import { presentNode } from '../../stage/merged-nodes';
 import { nodeKind } from '../../stage/node-kinds';
-import { nodeById } from '../../stage/node-list';
 import { type ProjectScope, projectScope, requireProject } from '../../stage/project-scope';
 import { say } from '../../stage/say';
 import { selection } from '../../stage/selection';
@@ -165,7 +165,7 @@ async function paste({ record: original, from }: CopiedImage, scope: ProjectScop
     record.src = await fileFor(text(original.src) ?? '', from, scope);
     for (const field of BOUND_TO_PROJECT) delete record[field];
   }
-  const present = isAtHome ? nodeById(original.id) : undefined;
+  const present = isAtHome ? presentNode(original.id) : undefined;
   const node = scope.isOpen() && (await instantiateNodeRecord(record, present));
   if (!node) throw new Error('图片无法读取');
   if (present) connectWithMaker(node, present);

@@ -126,6 +126,15 @@ export function cancelNodeWork(id: string): boolean {
   return nodeIndex.has(id);
 }
 
+/**
+ * What a press on a node's button does that begins work for it, and cancels that while it goes on. The second press of an
+ * impatient hand, or one that comes a moment too late, does neither. `pressed` is on the page's clock.
+ */
+export function beginOrCancel(node: CanvasNode, begin: () => unknown, pressed = performance.now()): unknown {
+  if (hadJustTurned(node, pressed)) return undefined;
+  return workOn(node) ? cancelNodeWork(node.vdId) : begin();
+}
+
 /** Whether work for a node had just begun or ended at a time on the page's clock. */
 export function hadJustTurned({ vdId }: CanvasNode, at: number): boolean {
   return at - (latest.get(vdId)?.turned ?? Number.NEGATIVE_INFINITY) < REACTION;

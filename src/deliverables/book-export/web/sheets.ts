@@ -29,11 +29,15 @@ export function onSheet(
   words: { title: string; body: string },
   place: keyof typeof HEIGHTS,
 ) {
-  for (let lines = 1; ; lines += 1) {
+  for (let lines = 1; ; ) {
     const arranged = arrangement(pictures, words, HEIGHTS[place], CAPTION.above + lines * CAPTION.line);
-    const isLonger = ({ caption }: Shown, picture: number) =>
-      linesIn(caption, CAPTION.size, (arranged.boxes[picture]?.width ?? 0) - CAPTION.beside) > lines;
-    if (lines === CAPTION.most || !pictures.some(isLonger)) return arranged;
+    const needed = pictures.map(({ caption }, picture) =>
+      linesIn(caption, CAPTION.size, (arranged.boxes[picture]?.width ?? 0) - CAPTION.beside),
+    );
+    // All of a page is arranged anew each time, and takes a while.
+    const wanted = Math.min(CAPTION.most, Math.max(...needed));
+    if (wanted <= lines) return arranged;
+    lines = wanted;
   }
 }
 

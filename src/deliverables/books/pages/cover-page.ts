@@ -78,15 +78,14 @@ function bestCover(layout: LayoutConfig, shape: number, sheet: Sheet): Cover {
     const corner = cornerAbove(layout, width * share, shape, sheet);
     return [
       coverWith(beside, shape, wordsBeside(layout, beside, sheet), sheet),
-      coverWith(above, shape, wordsBelow(layout, above, sheet), sheet),
+      filled(coverWith(above, shape, wordsBelow(layout, above, sheet), sheet), shape, sheet),
       coverWith(corner, shape, wordsAround(layout, corner, sheet), sheet),
     ];
   });
   const fitting = covers.filter(({ fits }) => fits);
-  const best = (fitting.length > 0 ? fitting : covers.slice(-3)).reduce((best, next) =>
+  return (fitting.length > 0 ? fitting : covers.slice(-3)).reduce((best, next) =>
     next.worth > best.worth ? next : best,
   );
-  return best.hero.width === width ? filled(best, shape, sheet) : best;
 }
 
 /** A picture in the corner leaves what the title below it takes, which can be more where it is narrower. */
@@ -104,16 +103,16 @@ function filled(cover: Cover, shape: number, { width, height }: Sheet): Cover {
   const taller = clamp(width / shape / LEAST_SEEN - hero.height, 0, left);
   const free = left - taller;
   const above = free > height * MOST_FREE ? free * ABOVE_HERO : 0;
+  const larger = { ...hero, y: above, height: hero.height + taller };
   return {
     ...cover,
-    hero: { ...hero, y: above, height: hero.height + taller },
+    hero: larger,
+    worth: worthOf(larger, shape),
     words: words.map((piece) => movedDown(piece, taller + above + Math.min(free - above, MOST_ABOVE))),
   };
 }
 
 function coverWith(hero: Box, shape: number, words: PageText[], { width, height, style }: Sheet): Cover {
-  const heroShape = hero.width / hero.height;
-  const seen = Math.min(shape / heroShape, heroShape / shape);
   const [first] = words;
   const bar = first ? [{ x: first.x, y: first.y - 24, width: 42, height: 4, fill: style.accent }] : [];
   return {
@@ -123,8 +122,13 @@ function coverWith(hero: Box, shape: number, words: PageText[], { width, height,
     fits: words.every(
       (text) => !isCut(text) && (endsAbove(text, height) || (text.x < hero.width && hero.width < width)),
     ),
-    worth: hero.width * hero.height * seen ** 3,
+    worth: worthOf(hero, shape),
   };
+}
+
+function worthOf(hero: Box, shape: number): number {
+  const heroShape = hero.width / hero.height;
+  return hero.width * hero.height * Math.min(shape / heroShape, heroShape / shape) ** 3;
 }
 
 /** Where the last line of a cover stands. */

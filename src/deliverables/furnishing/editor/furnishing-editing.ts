@@ -1,7 +1,8 @@
 import { isSame } from '../../../canvas/editing/writing/merged';
+import { followMutations } from '../../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { nodeNow } from '../../../canvas/stage/node-list';
-import { cancelNodeWork, followNodeWork, hadJustTurned } from '../../../canvas/stage/node-work/node-work';
+import { beginOrCancel, followNodeWork } from '../../../canvas/stage/node-work/node-work';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { groupsAtInputs } from '../../../generation/runs/expand-inputs';
@@ -91,18 +92,7 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
       editing.change({ items });
     },
     async extract() {
-      // A double click is one press.
-      if (hadJustTurned(live(), performance.now())) return;
-      if (editing.isExtracting) {
-        cancelNodeWork(nodeId);
-        return;
-      }
-      if (editing.sources.length === 0 && groupsAtInputs(live()).length === 0) {
-        tell('先把一张或多张效果图连到软装节点左侧，再进行识图提取。', 'failed');
-        return;
-      }
-      const { ending, message } = await extractSoftItemsForNode(live(), editing.target ?? undefined);
-      tell(message, ending === 'made' || ending === 'cancelled' ? 'done' : 'failed');
+      await beginOrCancel(live(), extractAll);
     },
     lookUp: ({ id: itemId }: SoftItem, link: string) => matchByLink({ scope, nodeId, itemId }, link),
     async search({ id: itemId }: SoftItem) {
@@ -122,8 +112,18 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     end() {
       endEditing();
       unfollow();
+      unfollowCrops();
     },
   };
+
+  async function extractAll(): Promise<void> {
+    if (editing.sources.length === 0 && groupsAtInputs(live()).length === 0) {
+      tell('先把一张或多张效果图连到软装节点左侧，再进行识图提取。', 'failed');
+      return;
+    }
+    const { ending, message } = await extractSoftItemsForNode(live(), editing.target ?? undefined);
+    tell(message, ending === 'made' || ending === 'cancelled' ? 'done' : 'failed');
+  }
 
   /** What comes by itself is no answer to what was told. */
   function take(fields: Partial<SoftConfig>): void {
@@ -142,6 +142,14 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     items: () => editing.list.items,
     change: (itemId, fields) => take({ items: withChange(editing.list.items, itemId, fields) }),
     tell,
+  });
+  // Looked for once more, a piece can be seen in a newer rendering.
+  const crops = new Map(node.vdSoft.items.map(({ id, cropThumb }) => [id, cropThumb]));
+  const unfollowCrops = followMutations('overlays', () => {
+    for (const { id, cropThumb } of live().vdSoft.items) {
+      if (cropThumb && cropThumb !== crops.get(id)) take({ items: withChange(editing.list.items, id, { cropThumb }) });
+      crops.set(id, cropThumb);
+    }
   });
   const unfollow = followNodeWork((work) => {
     if (work.nodeId !== nodeId) return;

@@ -59,8 +59,7 @@ export function openSoftEditor(node: SoftNode): void {
       held: () => withoutThumbs(editing.held()),
       read: (stored) => storedSoftConfig(stored),
       take(list) {
-        // Looked for once more, a piece can be seen in a newer rendering.
-        editing.take(withThumbs(list, [...editing.held().items, ...editing.list.items]));
+        editing.take(withThumbs(list, [...editing.list.items, ...editing.held().items]));
         void cutOutMissing();
       },
       merge: mergedList,

@@ -4,7 +4,7 @@ import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { pushUndoCommand } from '../../../canvas/stage/history/history';
 import { mediaOutputCacheKey, mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
 import { nodeNow } from '../../../canvas/stage/node-list';
-import { cancelNodeWork, followNodeWork, hadJustTurned, workOn } from '../../../canvas/stage/node-work/node-work';
+import { beginOrCancel, followNodeWork } from '../../../canvas/stage/node-work/node-work';
 import { say } from '../../../canvas/stage/say';
 import { clonePlain } from '../../../contract/plain';
 import { followEngines } from '../../../providers/engine-news';
@@ -116,23 +116,21 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
       say(added ? `已同步 ${added} 张连线商品` : '没有新的连线商品可同步');
     },
     async run() {
-      if (hadJustTurned(live(), performance.now())) return;
-      if (workOn(live())) {
-        cancelNodeWork(id);
-        draw();
-        return;
-      }
-      write();
-      afterMutation();
-      // After a crash, nobody is asked about what the node has.
-      changed();
-      const { ending, message, failed } = await runSoftPlant(live());
-      if (failed && ending === 'made') say(`完成，${failed} 件失败`, true);
-      // What has failed says so in its row.
-      hint = failed || ending === 'made' ? '' : message;
+      await beginOrCancel(live(), place);
       if (isOpen) take(config);
     },
   };
+
+  async function place(): Promise<void> {
+    write();
+    afterMutation();
+    // After a crash, nobody is asked about what the node has.
+    changed();
+    const { ending, message, failed } = await runSoftPlant(live());
+    if (failed && ending === 'made') say(`完成，${failed} 件失败`, true);
+    // What has failed says so in its row.
+    hint = failed || ending === 'made' ? '' : message;
+  }
   // What a run has done meanwhile is seen at once.
   const unfollow = followNodeWork(({ nodeId }) => nodeId === id && take(config));
   // The key that was missing can be there now.

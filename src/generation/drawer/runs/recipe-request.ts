@@ -1,6 +1,7 @@
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { readMediaNodeSize } from '../../../canvas/stage/media/outputs';
 import { say } from '../../../canvas/stage/say';
+import { structureLockLevel } from '../../../providers/prompts/prompt-recipe';
 import type { GenerateOptions } from '../../../providers/requests/generate-options';
 import { logBoot } from '../../../shell/boot-log';
 import { materialsOf } from '../../connected';
@@ -32,7 +33,8 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
   if (!picture) throw new Error('原图读取失败，请检查图片文件或磁盘是否还在');
   if (styleNode && !style) say(NO_STYLE, true);
   const composed = style && (await composeRefs(picture, style).catch(() => ''));
-  const materialText = materials.text({ engineId, model });
+  const isFree = structureLockLevel(recipe.strength / 100, style !== '') === 'free';
+  const materialText = materials.text({ engineId, model, isFree });
   const prompt = recipePrompt(recipe, {
     hasStyleReference: style !== '',
     hasMaterialSheet: materials.sheet !== '',

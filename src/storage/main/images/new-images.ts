@@ -79,11 +79,16 @@ export async function copyImageFile(projectPath: string, path: string): Promise<
     plain: await plainPicture(path),
     size: (await stat(path)).size,
   }));
-  // Between two drives it is read first: whichever goes silent keeps only its own pictures waiting.
-  if (plain && fits(plain) && from === driveOf(projectPath)) {
+  const isPlain = plain && fits(plain);
+  if (isPlain && from === driveOf(projectPath)) {
     return add(projectPath, plain, (copy) => copyFlushed(path, copy)).catch(cannotStore);
   }
-  return inHand(size, async () => writeImageFile(projectPath, await inTurn(from, () => readFile(path))));
+  // Between two drives it is read first: whichever goes silent keeps only its own pictures waiting.
+  return inHand(size, async () => {
+    const bytes = await inTurn(from, () => readFile(path));
+    if (!isPlain) return writeImageFile(projectPath, bytes);
+    return add(projectPath, plain, (copy) => writeFlushed(copy, bytes, 'wx')).catch(cannotStore);
+  });
 }
 
 /** Stores a picture file of the user's own, which can be anything. */
