@@ -83,3 +83,15 @@ test.each([
   expect(tops.map((top) => boxes.filter(({ y }) => y === top).length)).toEqual(rows);
   expect(new Set(boxes.map(({ width }) => Math.round(width))).size).toBe(1);
 });
+
+test.each([
+  ['nine wide', 9, 1.5, 2],
+  ['four very wide', 4, 1.78, 2],
+  ['five upright', 5, 0.75, 2],
+  ['five wide', 5, 1.5, 0],
+])('%s pictures of one shape fill their page rather than being of one size', (_, count, shape, place) => {
+  const page = PAGES[place] as (typeof PAGES)[0];
+  const { boxes } = arrangePage(Array(count).fill(shape), pageWith(page, 40_000));
+  const seen = boxes.reduce((sum, { width, height }) => sum + width * height, 0);
+  expect(seen / (page.width * page.height)).toBeGreaterThan(0.6);
+});
