@@ -153,8 +153,14 @@ test('texts are set as Chinese ones are: no line begins with a full stop, none s
       expect(told.some((each) => /^·|·$/.test(each))).toBe(false);
     }
   }
-  const names = setTitle('餐厅 / 平面布置图 / 客厅', { ...type, size: 40 }, { x: 0, y: 0, width: 340, most: 2 });
-  expect(names.lines.map(({ text }) => text)).toEqual(['餐厅 /', '平面布置图 / 客厅']);
+  for (const [width, told] of [
+    [190, ['客厅 /', '平面布置图']],
+    [340, ['餐厅 /', '平面布置图 / 客厅']],
+  ] as const) {
+    const place = { x: 0, y: 0, width, most: 2, least: 0.7 };
+    const { lines } = setTitle(told.join(' '), { ...type, size: 40 }, place);
+    expect(lines.map(({ text }) => text)).toEqual(told);
+  }
   const [line] = setText('空间\n与软装', type, { x: 0, y: 0, width: 300 }).lines;
   expect(line?.text).toBe('空间 与软装');
   const cut = setText(SENTENCE.repeat(9), type, { x: 0, y: 0, width: 300, most: 3 });
