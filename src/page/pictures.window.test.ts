@@ -24,7 +24,7 @@ import { isLayoutNode } from '../deliverables/books/card/layout-node';
 import { startBooks } from '../deliverables/books/start-books';
 import { softInputSources } from '../deliverables/furnishing/sources';
 import { startFurnishing } from '../deliverables/furnishing/start-furnishing';
-import { softPlantSourceNode } from '../deliverables/planting/soft-plant-node';
+import { changePlanting, softPlantSourceNode } from '../deliverables/planting/soft-plant-node';
 import { startPlanting } from '../deliverables/planting/start-planting';
 import { camerasAt, styleInput } from '../generation/cameras';
 import { isCompareNode } from '../generation/comparing/compare-node';
@@ -36,7 +36,7 @@ import { pictureCount } from '../generation/runs/run-size';
 import { startGeneration } from '../generation/start-generation';
 import { materialReferenceNodes } from '../materials/panel/material-node';
 import { startMaterials } from '../materials/start-materials';
-import { changeDrawing } from '../tools/drawing/drawing';
+import { changeDrawing, type Drawing } from '../tools/drawing/drawing';
 import type { DrawOp } from '../tools/drawing/shapes';
 import { takeAreas } from '../tools/inpainting/area-mask';
 import { isMarkNode } from '../tools/marking/cameras';
@@ -44,6 +44,7 @@ import { markDrawing } from '../tools/marking/mark-tool';
 import { startTools } from '../tools/start-tools';
 import { isToolNode } from '../tools/tool-node';
 import { sourceOf } from '../tools/tool-source';
+import { toolOf } from '../tools/tools';
 
 openTestNodes();
 startGeneration();
@@ -361,4 +362,21 @@ test.each([
   await duplicateSelection();
   copies = new Map(originals.map(({ vdId }, place) => [vdId, selection()[place]?.vdId ?? '']));
   await holds('在副本中');
+});
+
+test('what was begun on one picture of a run stays on it while the others come', async () => {
+  await putNode({ id: '生成', type: 'generator', x: -900, params: {} });
+  await image('另一张', { y: 900, src: await photograph(240, 160), ...made('生成', 1) });
+  for (const { port, ...taker } of TAKERS.filter(({ id }) => ['repaint', 'words', 'planting'].includes(id))) {
+    await putNode({ ...taker, x: 3000, y: 0 });
+    connect({ from: '生成', to: taker.id, port });
+  }
+  const cards = () => ['repaint', 'words', 'planting'].flatMap((id) => nodeById(id) ?? []);
+  const [repaint] = cards();
+  if (!isToolNode(repaint)) throw new Error('it repaints');
+  changeDrawing(repaint, toolOf('inpaint')?.drawing as Drawing, () => [CORNER]);
+  changePlanting('planting', (now) => now);
+  await image('照片', made('生成'));
+  const shown = cards().map((card) => (isToolNode(card) ? sourceOf(card) : softPlantSourceNode(card))?.vdId);
+  expect(shown).toEqual(['另一张', '照片', '另一张']);
 });

@@ -18,6 +18,7 @@ import { pictureURL, putNode, toasts } from '../canvas/test-nodes';
 import { asRecord } from '../contract/plain';
 import { generatorInputs } from '../generation/inputs';
 import { saveConfig } from '../providers/engine-configs';
+import { openChat } from './asking/chat-dialog';
 import { openToolFromNode } from './card/open-tool-from-node';
 import { createToolNode } from './create-tool';
 import { runLayerSeparation } from './layers/separate-layers';
@@ -138,6 +139,17 @@ const TOOLS: Record<string, (meanwhile: () => unknown) => Promise<string>> = {
     await meanwhile();
     await say('沙发');
     return sent();
+  },
+  async 岚筑对话(meanwhile) {
+    await toolOn('mark');
+    saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+    openChat(nodeById('红') ?? null);
+    await page.getByLabelText('问题').fill('沙发是什么颜色？');
+    await meanwhile();
+    await press('发送');
+    const colour = await sent();
+    hands.press('Escape');
+    return colour;
   },
   async 'the request of 标记'(meanwhile) {
     const card = await toolOn('mark');

@@ -9,6 +9,8 @@ test.each([
   ['never before a full stop', '客厅灯光。偏冷', 8, ['客厅灯', '光。偏冷']],
   ['never after an opening quote', '改成《北欧》', 6, ['改成', '《北', '欧》']],
   ['not within a word or a price', '用 IKEA 的 ¥1,299 款', 9, ['用 IKEA ', '的 ¥1,299 ', '款']],
+  ['not within a size', '砖 750×1500 铺', 9, ['砖 ', '750×1500 ', '铺']],
+  ['not at a blank that holds', '高 15\u00a0cm 处', 6, ['高 ', '15\u00a0cm ', '处']],
   ['within a word that has no room', 'https://a.cn/b', 6, ['https:', '//a.cn', '/b']],
   ['not within an emoji', '家👨‍👩‍👧家', 2, ['家', '👨‍👩‍👧', '家']],
   ['where the designer has broken it', '一\r\n\n二', 8, ['一', '', '二']],

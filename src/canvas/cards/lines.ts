@@ -3,10 +3,10 @@ export type Measure = (text: string) => number;
 
 /** What never begins a line, and what never ends one. */
 const CLOSING = /^[、。，．：；！？）］｝〕〉》」』】〗”’…～·%‰℃,.:;!?)\]}]/u;
-const OPENING = /[（［｛〔〈《「『【〖“‘([{]$/u;
+const OPENING = /[（［｛〔〈《「『【〖“‘([{\u00a0]$/u;
 
 /** A line breaks between any two Chinese characters, but not within a word of these. */
-const IN_WORD = /^[!-~\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Sc}]/u;
+const IN_WORD = /^[!-~×\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Sc}]/u;
 
 /** What is seen as one character can be several: an emoji, a letter with its accents. Few texts have any. */
 const characters = new Intl.Segmenter('zh', { granularity: 'grapheme' });

@@ -1,4 +1,4 @@
-import { lookAt, readUnlinked } from './links';
+import { readUnlinked } from './links';
 
 /*
  * A project or a library can come from anybody, and a small JSON file in it can hold so many values that reading them fills
@@ -16,9 +16,7 @@ const RECORD = 0x7b;
 
 /** What a JSON file of a project holds. Fails for a link, and with a `SyntaxError` for one that holds too much. */
 export async function readForeignJSON(path: string): Promise<Buffer<ArrayBuffer>> {
-  const found = await lookAt(path);
-  if (found && found.size > LONGEST) refuse();
-  const bytes = await readUnlinked(path);
+  const bytes = await readUnlinked(path, LONGEST);
   refuseTooMuch(bytes);
   return bytes;
 }

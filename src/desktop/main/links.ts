@@ -41,9 +41,10 @@ export function lookAtSync(path: string): Stats | null {
   return unlinked(lstatSync(path, { throwIfNoEntry: false }) ?? null);
 }
 
-/** What a file holds. Fails for a link. */
-export async function readUnlinked(path: string): Promise<Buffer<ArrayBuffer>> {
-  await lookAt(path);
+/** What a file holds. Fails for a link, and with a `SyntaxError` for one of more than `most` bytes. */
+export async function readUnlinked(path: string, most = Number.POSITIVE_INFINITY): Promise<Buffer<ArrayBuffer>> {
+  const found = await lookAt(path);
+  if (found && found.size > most) throw new SyntaxError('文件内容过大');
   return read(path, { flag: READ });
 }
 

@@ -11,6 +11,7 @@ import { loadVisionConfig, SET_UP_VISION, visionModelOf } from '../../providers/
 import { closeButton, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
 import { addTurn, askNext, type ChatTurn, conversationOf, followConversations } from './conversation';
+import { takeToTalkAbout } from './vision-question';
 
 /** The engines that talk, and not only make pictures, in the order in which all engines are offered. */
 const TALKING = ['dazevi', 'custom', 'openai', 'deepseek'] as const;
@@ -45,6 +46,7 @@ export function openChat(source: CanvasNode | null, said = ''): void {
   let engineId = first;
   let model = engineId ? talkingModelOf(engineId) : '';
   let question = unsent.get(scope) ?? '';
+  const about = source && takeToTalkAbout(source);
   const turns = conversationOf(scope);
   // Who only reads it here does not send it along with every later question.
   const opened: ChatTurn = { question: '', answer: said.trim() };
@@ -136,7 +138,7 @@ export function openChat(source: CanvasNode | null, said = ''): void {
     }
     question = '';
     if (!isKnown()) addTurn(scope, opened);
-    await askNext(scope, asked, talker, source);
+    await askNext(scope, asked, talker, about);
   }
 
   function close(): void {

@@ -1,12 +1,10 @@
-import type { CanvasNode } from '../../canvas/stage/canvas-node';
-import { mediaOutputCacheKey } from '../../canvas/stage/media/outputs';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { followersOf } from '../../contract/followers';
 import { askAndLog } from '../../orders/log/logged-words';
 import { chat } from '../../providers/requests/chat';
 import { lasting } from '../../shell/lasting-work';
 import { ASKING_JOB, askAbout } from './paid-answers';
-import { type ChatMessage, pictureForQuestion, userMessage, whyUnanswered } from './vision-question';
+import { type ChatMessage, type TalkedAbout, userMessage, whyUnanswered } from './vision-question';
 
 const ASSISTANT = '你是岚筑 VIRDA Studio 的室内设计助理。回答简洁、具体，优先给可直接执行的改图或建模建议。';
 
@@ -45,25 +43,24 @@ export function addTurn(scope: ProjectScope, turn: ChatTurn): void {
   followers.tell();
 }
 
-/** Asks the next question, with the picture of a node unless it is what was last talked about. Ends when the turn has ended. */
+/** Asks the next question, with the picture that it is about unless it is what was last talked about. Ends when the turn has ended. */
 export async function askNext(
   scope: ProjectScope,
   question: string,
   { engineId, model }: Talker,
-  source?: CanvasNode | null,
+  about: TalkedAbout | null,
 ): Promise<void> {
   const turns = conversationOf(scope);
   const before = turns.filter(({ answer }) => answer !== undefined);
   const turn: ChatTurn = { question };
   addTurn(scope, turn);
   const ask = async (delivery: string) => {
-    const key = mediaOutputCacheKey(source);
     const last = before.findLast(({ picture }) => picture)?.picture;
-    if (source && last?.key !== key) turn.picture = { key, url: await pictureForQuestion(source) };
+    if (about && last?.key !== about.key) turn.picture = { key: about.key, url: await about.read() };
     return chat(engineId, { model, messages: messagesFor(before, turn), delivery });
   };
-  const answering = source
-    ? askAbout(scope, { tool: 'chat', nodeId: source.vdId }, { engineId, model }, ask)
+  const answering = about
+    ? askAbout(scope, { tool: 'chat', nodeId: about.nodeId }, { engineId, model }, ask)
     : askAndLog({ engineId, model, what: ASKING_JOB }, ask);
   try {
     turn.answer = await lasting({ scope, running: 1, job: ASKING_JOB }, answering);

@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
-import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import { mediaOutputCacheKey, mediaOutputDataURL, takeOriginal } from '../../canvas/stage/media/outputs';
 import { failureText } from '../../contract/plain';
 import { EngineError } from '../../providers/engine-error';
 import { shrinkDataUrlForUpload } from '../../providers/pictures/upload';
@@ -21,10 +21,25 @@ export function pictureForQuestion(node: CanvasNode): Promise<string> {
   return reading;
 }
 
-async function readPicture(node: CanvasNode): Promise<string> {
-  const picture = await mediaOutputDataURL(node, EDGE).catch(() => '');
+async function readPicture(node: CanvasNode, original = async () => ''): Promise<string> {
+  const picture = (await original().catch(() => '')) || (await mediaOutputDataURL(node, EDGE).catch(() => ''));
   if (!picture) throw new Error('来源图片不可用');
   return shrinkDataUrlForUpload(picture, EDGE);
+}
+
+/** A picture that the user talks about. */
+export interface TalkedAbout {
+  nodeId: string;
+  /** What it is known by. */
+  key: string;
+  /** As for any question. */
+  read(): Promise<string>;
+}
+
+/** Takes a node's picture as the user sees it now: it is read with the first question, which can be long in coming. */
+export function takeToTalkAbout(node: CanvasNode): TalkedAbout {
+  const original = takeOriginal(node, EDGE);
+  return { nodeId: node.vdId, key: mediaOutputCacheKey(node), read: () => readPicture(node, original) };
 }
 
 /** What the user says, with the picture that it is about, if there is one. */

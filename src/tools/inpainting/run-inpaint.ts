@@ -32,9 +32,7 @@ export async function runInlineInpaint(card: InpaintNode, given = '', again?: Er
   const seen = { picture: shownPicture(source), maskDataURL: takeAreas(source, areas), feather: card.vdInpaintFeather };
   const prompt = given || (await askForRequest(card));
   if (!prompt) return outcomeOf(newCount(), '已取消局部重绘', true);
-  const outcome = await repaint(card, source, { ...option, ...seen, prompt }, again);
-  if (outcome.ending === 'made' || outcome.ending === 'waiting') unsent.delete(card.vdId);
-  return outcome;
+  return repaint(card, source, { ...option, ...seen, prompt }, again);
 }
 
 /** What was written for a card, by its id, until something has come of it. */
@@ -73,7 +71,7 @@ export async function repaint(
   again?: ErrorNode,
 ): Promise<WorkOutcome> {
   if (!hasKey(wanted.engineId)) return refuseWithoutKey(wanted.engineId);
-  return runOrders({
+  const outcome = await runOrders({
     ...REPAINTING,
     node: card,
     again: again && [again],
@@ -82,4 +80,6 @@ export async function repaint(
       return [{ ...maskedEditTask(source, wanted, request), again }];
     },
   });
+  if (outcome.ending === 'made' || outcome.ending === 'waiting') unsent.delete(card.vdId);
+  return outcome;
 }

@@ -254,3 +254,8 @@ test('a mark that is drawn while the others are being saved is kept', async () =
   answers['img:write'] = storePicture;
   expect(card.vdMarkCameras[0]).toMatchObject({ ops: [{ type: 'pen' }, { type: 'pen' }], result: expect.any(String) });
 });
+
+test('on a generator that has made nothing yet, the card says what it waits for', async () => {
+  const generator = await putNode({ id: 'g', type: 'generator', x: 900, params: {} });
+  expect(textsOn(createToolNode('mark', generator))).toContainEqual(expect.stringContaining('还没有结果，请先生成'));
+});

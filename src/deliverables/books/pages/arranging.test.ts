@@ -62,7 +62,7 @@ test('no stamps stand beside posters, and pages are used', () => {
     if (Math.max(...areas) / Math.min(...areas) > 5.5) stamps += 1;
     const end = Math.max(words.y + space.wordsIn(words.width), ...boxes.map(({ y, height }) => y + height));
     // One or two wide pictures cannot fill an upright page.
-    if (shapes.length > 2 && end < space.height * 0.6) unfinished += 1;
+    if (shapes.length > 2 && end < space.height * 0.65) unfinished += 1;
   }
   expect(stamps).toBeLessThan(found.length / 100);
   expect(unfinished).toBe(0);
@@ -82,4 +82,16 @@ test.each([
   const tops = [...new Set(boxes.map(({ y }) => y))];
   expect(tops.map((top) => boxes.filter(({ y }) => y === top).length)).toEqual(rows);
   expect(new Set(boxes.map(({ width }) => Math.round(width))).size).toBe(1);
+});
+
+test.each([
+  ['nine wide', 9, 1.5, 2],
+  ['four very wide', 4, 1.78, 2],
+  ['five upright', 5, 0.75, 2],
+  ['five wide', 5, 1.5, 0],
+])('%s pictures of one shape fill their page rather than being of one size', (_, count, shape, place) => {
+  const page = PAGES[place] as (typeof PAGES)[0];
+  const { boxes } = arrangePage(Array(count).fill(shape), pageWith(page, 40_000));
+  const seen = boxes.reduce((sum, { width, height }) => sum + width * height, 0);
+  expect(seen / (page.width * page.height)).toBeGreaterThan(0.6);
 });

@@ -44,12 +44,13 @@ const LIKES = { below: 1, among: 0.92, beside: 0.85 };
 const HOLE = 0.5;
 /** A page of which less is used, from its top, looks unfinished. What is missing counts so much. */
 const LEAST_USED = 0.9;
-const UNUSED = 0.8;
+const UNUSED = 1.2;
 /** No picture should be so many times as large as another, twice as wide and high, unless their shapes are further apart. */
 const MOST_UNEVEN = 4;
-/** Where all have about the same shape, they should have about the same size, too. */
+/** Where all have about the same shape, they should have about the same size, too, unless they become so much smaller by that. */
 const SAME_SHAPE = 1.15;
 const SAME_SIZE = 1.5;
+const MUCH_SMALLER = 0.7;
 /** How soon pictures of too different sizes are worse than smaller ones. */
 const FAIRNESS = 2.5;
 /** Edges that are closer than so many gaps, and not level, look like a mistake. Pictures count less then. */
@@ -65,21 +66,28 @@ const EXACT = 2;
  */
 export function arrangePage(shapes: readonly number[], space: PageSpace): Arranged {
   const { width, height } = space;
-  let best: Arranged = { boxes: [], words: { x: 0, y: 0, width, height } };
-  let most = Number.NEGATIVE_INFINITY;
-  const mostUneven = Math.max(...shapes) / Math.min(...shapes) < SAME_SHAPE ? SAME_SIZE : MOST_UNEVEN;
+  const areAlike = Math.max(...shapes) / Math.min(...shapes) < SAME_SHAPE;
+  const none: Arranged = { boxes: [], words: { x: 0, y: 0, width, height } };
+  const bests = (areAlike ? [MOST_UNEVEN, SAME_SIZE] : [MOST_UNEVEN]).map((mostUneven) => ({
+    mostUneven,
+    arranged: none,
+    worth: Number.NEGATIVE_INFINITY,
+  }));
   for (const rows of partings(shapes)) {
     for (const way of waysToPlace(rows, space)) {
       if (!way.boxes.every((box) => box.width > 0 && box.height > 0)) continue;
       const { seen, lost } = worthOf(way, space);
-      // To compare each picture with all others takes longer, and makes no way better.
-      if (seen - lost <= most) continue;
-      const isLevel = areLevel(way.boxes, space);
-      const worth = (seen * (isLevel ? 1 : ASKEW)) / unevenness(way.boxes, mostUneven) ** FAIRNESS - lost;
-      if (worth > most) [best, most] = [way, worth];
+      for (const best of bests) {
+        // To compare each picture with all others takes longer, and makes no way better.
+        if (seen - lost <= best.worth) continue;
+        const isLevel = areLevel(way.boxes, space);
+        const worth = (seen * (isLevel ? 1 : ASKEW)) / unevenness(way.boxes, best.mostUneven) ** FAIRNESS - lost;
+        if (worth > best.worth) Object.assign(best, { arranged: way, worth });
+      }
     }
   }
-  return best;
+  const [largest = none, even = largest] = bests.map(({ arranged }) => arranged);
+  return sumOf(even.boxes, areaOf) < MUCH_SMALLER * sumOf(largest.boxes, areaOf) ? largest : even;
 }
 
 function waysToPlace(rows: readonly Row[], space: PageSpace): Way[] {

@@ -45,7 +45,7 @@ export async function coverPieces(
   { page, pages }: PagePlace,
 ): Promise<PagePiece[]> {
   const picture = pictures.get(item) ?? { src: item.src, name: item.label };
-  const shape = Math.min((await shapeOf(picture, projectPath)) ?? 1.5, WIDEST);
+  const shape = (await shapeOf(picture, projectPath)) ?? 1.5;
   const { hero, words } = bestCover(layout, shape, sheet);
   const when = `${page + 1} / ${pages}  ·  ${today()}`;
   return [
@@ -70,23 +70,23 @@ function coverFoot(studio: string, when: string, hero: Box, sheet: Sheet): PageT
 }
 
 /** The picture is as large as it can be, nearly whole, and with all of the text. */
-function bestCover(layout: LayoutConfig, shape: number, sheet: Sheet): Cover {
+function bestCover(layout: LayoutConfig, whole: number, sheet: Sheet): Cover {
   const { width, height } = sheet;
+  const shape = Math.min(whole, WIDEST);
   const covers = [0.64, 0.58, 0.52, 0.46, 0.36].flatMap((share) => {
     const beside = { x: 0, y: 0, width: Math.min(width * share, height * shape), height };
     const above = { x: 0, y: 0, width, height: Math.min(height * share, width / shape) };
     const corner = cornerAbove(layout, width * share, shape, sheet);
     return [
-      coverWith(beside, shape, wordsBeside(layout, beside, sheet), sheet),
-      coverWith(above, shape, wordsBelow(layout, above, sheet), sheet),
-      coverWith(corner, shape, wordsAround(layout, corner, sheet), sheet),
+      coverWith(beside, whole, wordsBeside(layout, beside, sheet), sheet),
+      filled(coverWith(above, whole, wordsBelow(layout, above, sheet), sheet), whole, sheet),
+      coverWith(corner, whole, wordsAround(layout, corner, sheet), sheet),
     ];
   });
   const fitting = covers.filter(({ fits }) => fits);
-  const best = (fitting.length > 0 ? fitting : covers.slice(-3)).reduce((best, next) =>
+  return (fitting.length > 0 ? fitting : covers.slice(-3)).reduce((best, next) =>
     next.worth > best.worth ? next : best,
   );
-  return best.hero.width === width ? filled(best, shape, sheet) : best;
 }
 
 /** A picture in the corner leaves what the title below it takes, which can be more where it is narrower. */
@@ -101,19 +101,19 @@ function cornerAbove(layout: LayoutConfig, width: number, shape: number, sheet: 
 function filled(cover: Cover, shape: number, { width, height }: Sheet): Cover {
   const { hero, words } = cover;
   const left = Math.max(0, height - FOOT_ROOM - Math.max(...words.map((piece) => piece.y + piece.height)));
-  const taller = clamp(width / shape / LEAST_SEEN - hero.height, 0, left);
+  const taller = clamp(width / Math.min(shape, WIDEST) / LEAST_SEEN - hero.height, 0, left);
   const free = left - taller;
   const above = free > height * MOST_FREE ? free * ABOVE_HERO : 0;
+  const larger = { ...hero, y: above, height: hero.height + taller };
   return {
     ...cover,
-    hero: { ...hero, y: above, height: hero.height + taller },
+    hero: larger,
+    worth: worthOf(larger, shape),
     words: words.map((piece) => movedDown(piece, taller + above + Math.min(free - above, MOST_ABOVE))),
   };
 }
 
 function coverWith(hero: Box, shape: number, words: PageText[], { width, height, style }: Sheet): Cover {
-  const heroShape = hero.width / hero.height;
-  const seen = Math.min(shape / heroShape, heroShape / shape);
   const [first] = words;
   const bar = first ? [{ x: first.x, y: first.y - 24, width: 42, height: 4, fill: style.accent }] : [];
   return {
@@ -123,8 +123,13 @@ function coverWith(hero: Box, shape: number, words: PageText[], { width, height,
     fits: words.every(
       (text) => !isCut(text) && (endsAbove(text, height) || (text.x < hero.width && hero.width < width)),
     ),
-    worth: hero.width * hero.height * seen ** 3,
+    worth: worthOf(hero, shape),
   };
+}
+
+function worthOf(hero: Box, shape: number): number {
+  const heroShape = hero.width / hero.height;
+  return hero.width * hero.height * Math.min(shape / heroShape, heroShape / shape) ** 3;
 }
 
 /** Where the last line of a cover stands. */

@@ -22,7 +22,7 @@ const CAPTION_LEADING = 1.4;
 const USUAL_SHAPE = 1.5;
 
 /** Where more of a page stays free, as with one panorama on upright paper, a part of that is left above the pictures. */
-const MOST_FREE = 0.38;
+const MOST_FREE = 0.3;
 const ABOVE = 0.38;
 
 /** Columns of words are tried in such steps. */

@@ -110,6 +110,11 @@ test.each(['16:9', '1:1', 'A4'] as const)(
   },
 );
 
+test('a panorama spans the cover of a wide book', async () => {
+  const [hero] = (await piecesOfPage(bookWith([3], { aspect: '16:9' }), 0)).filter(isPicture);
+  expect(hero?.width).toBe(1600);
+});
+
 test('texts are set as Chinese ones are: no line begins with a full stop, none sticks out, and long titles are whole', async () => {
   await document.fonts.load('400 20px "VIRDA Sans"', '岚');
   const type = { size: 17, color: '#000000' };
@@ -117,6 +122,8 @@ test('texts are set as Chinese ones are: no line begins with a full stop, none s
     const { lines } = setText(SENTENCE.repeat(2), type, { x: 0, y: 0, width, most: 99, isJustified: true });
     expect(lines.map(({ text }) => text).join('')).toBe(SENTENCE.repeat(2));
     for (const { text } of lines) expect(text).not.toMatch(/^[，。；、]/);
+    const counted = setText('鞋柜下方留空 15 cm，台面高 1.1 米。'.repeat(3), type, { x: 0, y: 0, width, most: 99 });
+    for (const { text } of counted.lines) expect(text).not.toMatch(/\d\s*$/);
     const pen = document.createElement('canvas').getContext('2d');
     for (const { text, spacing } of lines) {
       if (!pen) throw new Error('no pen');
@@ -145,6 +152,14 @@ test('texts are set as Chinese ones are: no line begins with a full stop, none s
           ).toBe(true);
       expect(told.some((each) => /^·|·$/.test(each))).toBe(false);
     }
+  }
+  for (const [width, told] of [
+    [190, ['客厅 /', '平面布置图']],
+    [340, ['餐厅 /', '平面布置图 / 客厅']],
+  ] as const) {
+    const place = { x: 0, y: 0, width, most: 2, least: 0.7 };
+    const { lines } = setTitle(told.join(' '), { ...type, size: 40 }, place);
+    expect(lines.map(({ text }) => text)).toEqual(told);
   }
   const [line] = setText('空间\n与软装', type, { x: 0, y: 0, width: 300 }).lines;
   expect(line?.text).toBe('空间 与软装');

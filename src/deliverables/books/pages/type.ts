@@ -30,7 +30,7 @@ const ASCENT = 0.88;
 /** Between paragraphs, in lines. */
 const PARAGRAPH_GAP = 0.5;
 /** Lines are stretched by no more than this part of their width. */
-const MOST_STRETCH = 0.08;
+const MOST_STRETCH = 0.13;
 /** To take in a last line of one or two characters, a paragraph's lines are made so much longer, or shorter. */
 const TIGHTER = [1.012, 1.024, 1.036, 0.95];
 const FORLORN = 3;
@@ -48,6 +48,10 @@ const ALONE = /^\p{Script=Han}$/u;
 /** What makes a word of another: 儿童房, 样板间. */
 const SUFFIX = /^[式间房室厅风感区]$/u;
 const NUMBER = /^[A-Za-z0-9一二三四五六七八九十壹]/;
+/** The blank between a number and what it counts: 15 cm, 1.1 米. It holds them together while lines are broken. */
+const COUNTED = /(?<=\d) (?=\p{L})/gu;
+/** Between the names of rooms that a title is made of: 客厅 / 餐厅. */
+const BEHIND_NAME = /(?<= \/ )/;
 /** Words of the trade that dictionaries take apart. */
 const OWN_WORDS = /(软装|硬装|精装|整装|户型|全屋|大平层|号楼|号院)/;
 
@@ -66,7 +70,7 @@ export function topOnLine(line: number, size: number): number {
 /** Breaks a text into lines as Chinese texts are set. Its box tells where the next one can begin. */
 export function setText(text: string, type: Type, place: TextPlace): PageText {
   const { width, most = 1, least = 1 } = place;
-  const paragraphs = paragraphsOf(most === 1 ? text.replaceAll(/\s+/g, ' ') : text);
+  const paragraphs = paragraphsOf(most === 1 ? text.replaceAll(/\s+/g, ' ') : text.replaceAll(COUNTED, '\u00a0'));
   let set = linesIn(paragraphs, type, width, Number.POSITIVE_INFINITY);
   let fitting = type;
   while (set.length > most && fitting.size * SMALLER >= type.size * least) {
@@ -86,21 +90,36 @@ export function setTitle(text: string, type: Type, place: TextPlace): PageText {
   const whole = text.trim();
   const inOneLine = setText(whole, type, { ...place, most: 1, least: most === 1 ? least : Math.max(least, ONE_LINE) });
   if (most === 1 || inOneLine.lines[0]?.text === whole) return inOneLine;
-  for (let size = type.size; size >= type.size * least; size *= SMALLER) {
+  for (let size = sizeForNames(whole, type, place); size >= type.size * least; size *= SMALLER) {
     const sized = { ...type, size };
-    const lines = titleLines(whole, sized, width);
+    const words = titleWords(whole, sized, width);
+    const lines = titleLines(words, sized, width);
     if (lines.length > most) continue;
-    const even = EVENER.find((part) => titleLines(whole, sized, width * part).length === lines.length) ?? 1;
-    return setText(titleLines(whole, sized, width * even).join('\n'), sized, place);
+    const even = EVENER.find((part) => titleLines(words, sized, width * part).length === lines.length) ?? 1;
+    return setText(titleLines(words, sized, width * even).join('\n'), sized, place);
   }
   return setText(whole, type, place);
 }
 
-function titleLines(text: string, type: Type, width: number): string[] {
+/** How large a title of several names is, so that the longest has a line of its own. One that is too long for that breaks. */
+function sizeForNames(text: string, type: Type, { width, least = 1 }: TextPlace): number {
+  const names = text.split(BEHIND_NAME);
+  const longest = Math.max(...names.map((name) => measureIn(fontOf(type))(name.trimEnd())));
+  const part = (width / longest) * 0.99;
+  return names.length > 1 && part >= least && part < 1 ? type.size * part : type.size;
+}
+
+/** What a title's lines are made of: of several names, each is whole where a line has room for it. */
+function titleWords(text: string, type: Type, width: number): string[] {
+  const measure = measureIn(fontOf(type));
+  return text.split(BEHIND_NAME).flatMap((name) => (measure(name.trimEnd()) > width ? wordsOf(name) : name));
+}
+
+function titleLines(words: readonly string[], type: Type, width: number): string[] {
   const measure = measureIn(fontOf(type));
   const lines: string[] = [];
   let line = '';
-  for (const word of wordsOf(text)) {
+  for (const word of words) {
     if (line && measure((line + word).trimEnd()) > width) {
       lines.push(line.trim());
       line = '';
@@ -198,7 +217,7 @@ function laidOut(set: readonly SetLine[], type: Type, place: TextPlace): PageTex
     const left = place.width - width;
     const isStretched = left < 0 || (place.isJustified && !isLast && left < place.width * MOST_STRETCH);
     return {
-      text,
+      text: text.replaceAll('\u00a0', ' '),
       x: place.align === 'right' ? place.x - width : place.x,
       y: top + size * ASCENT,
       width: isStretched ? place.width : width,

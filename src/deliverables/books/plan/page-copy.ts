@@ -30,7 +30,7 @@ export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): Page
   const title = isCalled ? parts.join(' / ') : '空间叙事';
   const hasDrawing = items.some(({ label, room }) => DRAWING.test(label) || DRAWING.test(room));
   const end = `空间关系${hasDrawing ? '与整体布局' : '、材质触感与光影层次'}，延续方案的整体气质。`;
-  if (items.length === 1) return { title, body: `${rooms[0] ?? '这一空间'}的${end}` };
+  if (items.length === 1) return { title, body: rooms[0] ? `${rooms[0]}的${end}` : end };
   // Files are often called like the room that they show: that says nothing of the single ones.
   const areNamed = names.every((name) => name && !rooms.includes(name));
   const told = distinct(names);
