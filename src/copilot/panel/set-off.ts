@@ -1,6 +1,6 @@
 import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import { selection } from '../../canvas/stage/selection';
-import { contextPictures, isAnotherSelected } from '../context/image-context';
+import { contextPictures, isAnotherSelected, selectedIds } from '../context/image-context';
 import type { Session } from '../conversation/sessions';
 import { type Assent, isOnlyAgain, type Reading, type Request } from '../intents/read-request';
 import type { PlanWork } from '../plans/plan';
@@ -50,8 +50,12 @@ export function setOffBy({ assent, request, clauses }: Reading, session: Session
 /** Whether what is ordered is none of what waits. */
 function isOfOther(request: Request, waiting: PlanWork | null): boolean {
   if (request.task === 'run') return !request.isAsked && isOtherWorkSelected(waiting);
-  const isElsewhere = selectionMoment() !== waiting?.made.at && isAnotherSelected();
-  return request.task !== waiting?.plan.kind || isElsewhere || isOfRest(request, waiting);
+  if (request.task !== waiting?.plan.kind || isOfRest(request, waiting)) return true;
+  const { plan, made, isBegun } = waiting;
+  const selected = selectedIds();
+  // Who has selected one of its pictures since may mean that one.
+  const isOfSome = !isBegun && selected.length > 0 && selected.length < plan.pictures.length;
+  return selectionMoment() !== made.at && (isOfSome || isAnotherSelected());
 }
 
 /** Whether the user has selected something since that can be run, and that is none of a plan's own nodes. */
