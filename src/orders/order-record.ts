@@ -2,6 +2,7 @@ import type { ImageFields, PictureToPlace } from '../canvas/kinds/image/add-imag
 import type { CanvasNode } from '../canvas/stage/canvas-node';
 import type { Size } from '../canvas/stage/media/pictures';
 import type { Point } from '../canvas/stage/view/view';
+import type { NodeRecord } from '../contract/canvas-state';
 import { isRecord, parseJSON } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';
 import type { Cost } from './log/generation-log';
@@ -29,6 +30,8 @@ interface Plans {
   card: Size;
   /** How it is made: a failure keeps it. */
   recipe?: unknown;
+  /** The card of an earlier failure in whose place it comes. It is there again when nothing is ordered after all. */
+  again?: NodeRecord;
   /** How it stands in the log of what was bought; without it, whoever has ordered takes note of it there. */
   cost?: Cost;
   /** What is done with each picture before it is stored (`registerFinish`). Without it, the picture comes as it was made. */

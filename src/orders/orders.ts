@@ -1,7 +1,7 @@
+import { isOnCanvas } from '../canvas/kinds/groups/group-node';
 import type { ImageFields } from '../canvas/kinds/image/add-image';
 import { newImageId } from '../canvas/kinds/image/image-node';
 import { followSaves } from '../canvas/stage/into-project';
-import { nodeIndex } from '../canvas/stage/node-list';
 import type { ProjectScope } from '../canvas/stage/project-scope';
 import type { Point } from '../canvas/stage/view/view';
 import { followersOf } from '../contract/followers';
@@ -178,7 +178,7 @@ async function note({ id, order }: Left, { isUnsent = false } = {}): Promise<voi
  * Takes note of a picture that is to be ordered later: after a crash, the user learns that it was not. The answered function
  * ends that.
  */
-export function noteAhead(scope: ProjectScope, plans: Pick<Order, 'image' | 'card' | 'recipe'>): () => void {
+export function noteAhead(scope: ProjectScope, plans: Pick<Order, 'image' | 'card' | 'recipe' | 'again'>): () => void {
   const id = newImageId();
   ahead.add(id);
   const noted = note({ id, order: { ...orderedFor(scope), ...plans } }, { isUnsent: true });
@@ -329,7 +329,7 @@ async function bringAll(
   if (cost) logOrder(id, cost, answered.pictures.length + answered.missing);
   const { done = [] } = state.order;
   const coming = answered.pictures.filter(
-    (each) => !done.includes(each.place) && !nodeIndex.has(nodeIdOf(id, each.place)),
+    (each) => !done.includes(each.place) && !isOnCanvas(nodeIdOf(id, each.place)),
   );
   const moved = at ? movedTo(at, coming[0]?.describe()) : (fields: ImageFields) => fields;
   const placed: Placed[] = [];

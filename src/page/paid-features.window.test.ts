@@ -2,17 +2,23 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { deleteNodes } from '../canvas/editing/history/deletion';
 import { setSelection } from '../canvas/editing/selection/selection';
 import { toggleCollapseSelection } from '../canvas/kinds/groups/collapse';
+import { expandCollapsedCard } from '../canvas/kinds/groups/expand';
+import { groupsOnCanvas } from '../canvas/kinds/groups/group-node';
 import { afterMutation } from '../canvas/stage/after-mutation';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
+import { clearScene } from '../canvas/stage/clearing';
 import { redo, undo } from '../canvas/stage/history/history';
+import { registerRecordWriter } from '../canvas/stage/into-project';
 import { loadImageElement } from '../canvas/stage/media/pictures';
 import { mediaNodeSource } from '../canvas/stage/media/sources';
 import { presentNodes } from '../canvas/stage/merged-nodes';
 import { canvasNodes, nodeById } from '../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork } from '../canvas/stage/node-work/node-work';
 import { requireProject } from '../canvas/stage/project-scope';
-import { openFreshProject, openProject, pictureURL, toasts } from '../canvas/test-nodes';
+import { openFreshProject, openProject, pictureURL, putNode, toasts } from '../canvas/test-nodes';
+import type { NodeRecord } from '../contract/canvas-state';
 import { asRecord, parseJSON } from '../contract/plain';
-import type { ServiceCall, ServiceReply } from '../contract/services';
+import type { Delivery, ServiceCall, ServiceReply } from '../contract/services';
 import { runSoftPlant } from '../deliverables/planting/run-planting';
 import { LEFT, openTestPlanting, putCard } from '../deliverables/planting/test-planting';
 import { runGenerate } from '../generation/drawer/runs/run-generate';
@@ -150,7 +156,12 @@ const FEATURES = {
     const image = await putPhotograph({ id: 'camera 0' }, '#0000c0', size);
     const card = createToolNode('panorama', image);
     const address = image.vdSrc;
-    const panorama = { picture: { source: address, rotation: 0, flipX: false, flipY: false }, address, size };
+    const panorama = {
+      from: image,
+      picture: { source: address, rotation: 0, flipX: false, flipY: false },
+      address,
+      size,
+    };
     const option = { engineId: 'custom', model: 'flux-pro', label: '' };
     return { id: card.vdId, run: () => repairPoles(card, panorama as never, option as never) };
   },
@@ -166,6 +177,8 @@ type Feature = keyof typeof FEATURES;
 const picturesOf = (feature: Feature) => (feature === '图像分层' ? 2 : 1);
 /** What was there stays, and is no failure that a card has to tell of. */
 const leavesNoCard = (feature: Feature) => feature === '重绘此张';
+/** One of each sort is asked for again in whatever way: a run's, one of several sources, a tool's, and one after another. */
+const isNoExample = (feature: Feature) => !['空间渲染', '高清放大', '局部重绘', '软装植入'].includes(feature);
 /** Nobody can cancel it on the canvas. */
 const isUnstoppable = (feature: Feature) => feature === '高清放大';
 
@@ -194,6 +207,41 @@ function held(): () => void {
   let answer = () => {};
   engine.fates = [(call) => new Promise((resolve) => (answer = () => resolve(done(call))))];
   return () => answer();
+}
+
+async function mergeWithAnother(merged: readonly CanvasNode[]): Promise<void> {
+  const other = await putPhotograph({ id: 'camera 9', y: 5000 });
+  before.push(mediaNodeSource(other));
+  setSelection([...merged, other]);
+  toggleCollapseSelection();
+}
+
+/** Fails, and is asked for by its card. Ends when the service has that order, which it answers when it is told. */
+async function tryAgain({ run }: Trial, fate?: typeof refused, meanwhile = async () => {}) {
+  engine.fates = [refused];
+  await run();
+  await meanwhile();
+  const answer = held();
+  if (fate) engine.fates = [fate];
+  const ending = retryErrorNodes(cards());
+  await vi.waitFor(() => {
+    press(/开始放大/);
+    expect(engine.calls.length).toBe(2);
+  });
+  return [answer, ending] as const;
+}
+
+/** The next start after a crash, which has left an order on the disk, and these nodes in the project. */
+async function startAnew(order: Partial<Delivery> = {}, ...nodes: NodeRecord[]): Promise<void> {
+  number += 1;
+  const name = `重新打开 ${number}`;
+  openFreshProject();
+  openProject(name);
+  for (const node of nodes) await putNode(node);
+  engine.kept.clear();
+  const note = { ...asRecord(parseJSON(order.note ?? '')), projectId: name, folder: requireProject()?.project.path };
+  engine.kept.set(`left in ${name}`, { ...order, note: JSON.stringify(note) });
+  dispatchEvent(new Event('project-ready'));
 }
 
 /** What happens, and how many orders go out. */
@@ -248,6 +296,74 @@ const EVENTS: Record<string, { orders: number; skip?(feature: Feature): boolean;
         // Some ask first by whom.
         press(/开始放大|智能修复/);
         await comes('pictures');
+      },
+    },
+    'another try that fails as well': {
+      orders: 2,
+      skip: isNoExample,
+      async play(trial) {
+        const [, ending] = await tryAgain(trial, refused);
+        await ending;
+        await trial.comes(/没有通过服务商的审核/);
+        await undo();
+        await trial.comes(/没有通过服务商的审核/);
+      },
+    },
+    'another try, while undo brings back what its card was merged into': {
+      orders: 2,
+      skip: isNoExample,
+      async play(trial) {
+        const [answer, ending] = await tryAgain(trial, undefined, async () => {
+          await mergeWithAnother(cards());
+          for (const group of groupsOnCanvas()) await expandCollapsedCard(group);
+        });
+        for (const _ of ['expanded', 'merged']) await undo();
+        expect([groupsOnCanvas(), cards()]).toEqual([[], []]);
+        answer();
+        await ending;
+        await trial.comes('pictures');
+      },
+    },
+    'another try, when its source is merged': {
+      orders: 2,
+      skip: isNoExample,
+      async play(trial) {
+        const [answer, ending] = await tryAgain(trial, undefined, () =>
+          mergeWithAnother([nodeById(trial.id) ?? []].flat()),
+        );
+        answer();
+        await ending;
+        await trial.comes('pictures');
+      },
+    },
+    'another try, and another project': {
+      orders: 2,
+      skip: isNoExample,
+      async play(trial) {
+        const written: NodeRecord[] = [];
+        registerRecordWriter(async (_, records) => written.push(...records().nodes) > 0);
+        const [answer, ending] = await tryAgain(trial);
+        clearScene();
+        openProject('茶室');
+        answer();
+        await ending;
+        await vi.waitFor(() => expect(written.length).toBe(picturesOf(trial.feature)));
+        expect(written.filter(({ type }) => type === 'error')).toEqual([]);
+      },
+    },
+    'another try, and a crash before anything of it was saved': {
+      orders: 2,
+      skip: isNoExample,
+      async play(trial) {
+        const [answer, ending] = await tryAgain(trial);
+        answer();
+        await ending;
+        await trial.comes('pictures');
+        const [order] = [...engine.kept.values()].filter(({ reply }) => reply);
+        const { again, ...note } = asRecord(parseJSON(order?.note ?? ''));
+        const card = { ...asRecord(again), id: `card of ${trial.feature}`, type: 'error' };
+        await startAnew({ ...order, note: JSON.stringify({ ...note, again: card }) }, card);
+        await trial.comes('pictures');
       },
     },
     'a full disk': {
@@ -356,19 +472,10 @@ const EVENTS: Record<string, { orders: number; skip?(feature: Feature): boolean;
     },
     'a crash': {
       orders: 1,
-      async play({ run, comes, feature }) {
+      async play({ run, comes }) {
         await run();
         const [order] = engine.kept.values();
-        openFreshProject();
-        openProject('重新打开');
-        engine.kept.clear();
-        const note = {
-          ...asRecord(parseJSON(order?.note ?? '')),
-          projectId: '重新打开',
-          folder: requireProject()?.project.path,
-        };
-        engine.kept.set(`left by ${feature}`, { ...order, note: JSON.stringify(note) });
-        dispatchEvent(new Event('project-ready'));
+        await startAnew(order);
         await comes('pictures');
       },
     },

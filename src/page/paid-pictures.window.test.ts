@@ -20,7 +20,7 @@ import { isErrorNode } from '../orders/failed/error-node';
 import { retryErrorNode } from '../orders/retrying/retry';
 import { openTestEngine, picture } from '../orders/test-engine';
 import { undoneResults } from '../orders/undone/undone-results';
-import { workEnded } from '../shell/lasting-work';
+import { jobsInWords, workEnded } from '../shell/lasting-work';
 import { serialize } from '../storage/canvas/canvas-state';
 import { closeCanvas, openOnCanvas } from '../storage/canvas/loading';
 import { forgetProjectState } from '../storage/canvas/project-cache';
@@ -128,6 +128,9 @@ const start: CanvasState = {
   ],
 };
 
+/** What is brought later on keeps nobody in its project. */
+const allBrought = () => vi.waitFor(() => expect(jobsInWords()).toBe(''), { interval: 1 });
+
 /** Two projects, of which one is open. */
 interface Work {
   open: ProjectRecord;
@@ -182,10 +185,12 @@ test('whatever happens during runs, each picture that a service delivers comes i
     }
     fates = [];
     for (const project of projects) await workEnded(scopeOf(project));
+    await allBrought();
     // What could not be stored is brought when the project is opened the next time.
     for (const project of [...projects, ...projects]) {
       await openOnCanvas(project);
       await rest(project);
+      await allBrought();
       await saveCanvasNow();
       expect(await disk.read(project)).toEqual(clonePlain(serialize()));
       expect(new Set(nodes.map(({ id }) => id)).size).toBe(nodes.length);

@@ -194,8 +194,8 @@ const TELLS: Rules<Ordering> = [
       (/了/.test(after) && !/够/.test(after) && !ASKING.test(text) && !ALL_OF_IT.test(before + verb + after)) ||
       /(?<!就)好了/.test(text),
   ],
-  ['is judged: 渲染可以', ({ after, text }) => /^全?[好续]/.test(after) && !/[把将].*好$/.test(text)],
-  ['follows a remark', ({ before }) => /[过人障未因]|好接/.test(before)],
+  ['is judged: 渲染可以', ({ after, text }) => /^全?[好续]|^[号房图貌]*留$/.test(after) && !/[把将].*好$/.test(text)],
+  ['follows a remark', ({ before }) => /[过人障未因]|好接|换好再/.test(before)],
   ['tells of haste', ({ before, text }) => /[忙旁]/.test(before) && !ASKING.test(text) && !/[先只]/.test(text)],
   ['is remarked on', ({ after }) => /[过误障未]|的生+$/.test(after)],
   ['has a not in it', ({ before, verb }) => /不(?!貌)/.test(before + verb)],
@@ -241,6 +241,22 @@ const UNSURE: Rules<Ordering> = [
   ['is meant for what waits: 继续跑', ({ task, signs }) => task === 'run' && /[好续]/.test(signs)],
 ];
 
+/** What is put off is not ordered now. */
+const WAITS: Rules<Said> = [
+  [
+    'is to wait: 等一下再渲染, 不着急出图',
+    ({ signs }) => /^(?:[号房图这余的]*停|外|旁再)[号房图这余的再]*[渲放提排做换成]/.test(signs),
+  ],
+  // `之后再做方案册` can follow what is ordered before it.
+  ['is to follow: 厨房以后再渲', ({ signs, text }) => /^[号房图这余的]*接/.test(signs) && /以后|.之后再/.test(text)],
+  [
+    'is left for now: 渲染客厅先等等',
+    ({ order, text }) =>
+      /^[号房图貌倍]*外$/.test(order?.after ?? '') && /(?:急|等等|再说|放着?|放一放|搁[着置])$/.test(text),
+  ],
+  ['only says to wait: 先等等', ({ signs, text }) => signs === '外' && !text.includes('急')],
+];
+
 /** How a part is meant, and by which rule. */
 function moodOf(said: Said): [Mood, because: string] {
   const { signs, text, isAsked, order } = said;
@@ -254,13 +270,14 @@ function moodOf(said: Said): [Mood, because: string] {
   const isOfOther = !order && /生/.test(signs);
   if (/若/.test(signs) ? !/[旁限]/.test(signs) : /日/.test(signs) && !isOfOther && !/[忙旁限]/.test(signs))
     return ['later', 'is for later'];
-  // `厨房以后再渲`, and not `提取软装，之后再做方案册`
-  if (/^[号房图这余的]*接/.test(signs) && /(?:以|.之)后再/.test(text)) return ['later', 'is for later'];
+  const wait = ruleFor(WAITS, said);
+  if (wait) return ['later', wait];
   if (!order) return /[过障]/.test(signs) ? ['told', 'tells what is'] : ['plain', 'orders nothing'];
   // What a client wants is a wish for what is ordered with it: `客户要夜景，渲染吧`.
   if (/^人要[号房图的数]*貌[图的数貌]*$/.test(signs)) return ['asked', 'is wanted by a client'];
   const { task, verb, before, after } = order;
-  if (/不[再好续全这号房图选的]*$/.test(before) || /^了?[不停外]了?$/.test(after)) return ['refused', 'is not to be'];
+  if (/不[再好续全这号房图选的]*$/.test(before) || /^了?[不停外]了?$|^[号房图这余的全貌倍]*[不停]了?$/.test(after))
+    return ['refused', 'is not to be'];
   const ordering = { ...said, ...order };
   const told = task === 'mark' ? '' : ruleFor(NAMES, ordering) || ruleFor(TELLS, ordering);
   if (told) return ['told', told];
@@ -273,15 +290,15 @@ function moodOf(said: Said): [Mood, because: string] {
 
 /** What is said of the pictures that are named, where that is not that something is to be made of them. */
 const ASIDE: readonly (readonly [of: 'out' | 'fine', pattern: RegExp])[] = [
-  ['fine', /[号房图的这]+(?:好了?|留)$/g],
+  ['fine', /[号房图的这]+(?:好了?|留)$|^留[号房图的这]+$/g],
   // `除了厨房`, and not `除了厨房都可以`
   ['out', /除(?!.*好了?$)[^外余全渲放提排]*/g],
   // `厨房以外`, `厨房不要渲`
-  ['out', /[号房图的这]+(?:外|[全再]*[不停]这?(?=了?$|[渲放提排做]了?$)|未$)/g],
+  ['out', /[号房图的这]+(?:外|[全再]*[不停]这?(?=[渲放提排做软单册]*了?$)|未$)/g],
   // `去掉厨房`
-  ['out', /^外[号房图的这]+(?=$|[余全渲放提排])/g],
+  ['out', /^外[号房图的这]+(?=$|[余全])/g],
   // `不要厨房`
-  ['out', /不[渲放提排做]?[全这]*[号房的图]*[号房]这?/g],
+  ['out', /不[渲放提排做软单册]*[全这]*[号房的图]*[号房]这?/g],
 ];
 
 export function readClause(words: readonly Word[], isQuestion: boolean): Clause {

@@ -124,8 +124,8 @@ function picturesOf<Picture extends PictureAtHand>(
   const isDone = ({ mood, task, signs }: Clause) =>
     isOfAll && ((mood === 'told' && !!task) || /^[号房的图]+做?了$/.test(signs));
   // `全部渲染，厨房晚点`
-  const isPutOff = ({ mood, task, signs }: Clause) =>
-    mood === 'later' && (!task || task === orders[0]?.task) && !/[换貌]/.test(signs);
+  const isPutOff = ({ mood, task, signs, text }: Clause) =>
+    mood === 'later' && (!task || task === orders[0]?.task) && !/[换貌]/.test(signs) && !/先[试看]/.test(text);
   const but = joined(
     said.flatMap((part) => [
       part.out,
@@ -138,7 +138,7 @@ function picturesOf<Picture extends PictureAtHand>(
   // `客厅改好了，渲染吧`
   const before = isOfAll ? 0 : said.findIndex((part) => orders.includes(part));
   const spokenOf = joined(
-    said.slice(0, before).flatMap(({ mood, meant: each, fine }) => (/refused|later/.test(mood) ? [] : [each, fine])),
+    said.slice(0, before).flatMap((part) => (part.mood === 'refused' || isPutOff(part) ? [] : [part.meant, part.fine])),
   );
   const meant = isRest ? joined([]) : names(wanted) ? wanted : spokenOf;
   // `保留吊顶，其余渲成现代风` is of the rest of the room.
@@ -159,7 +159,7 @@ function picturesOf<Picture extends PictureAtHand>(
   const named = isSelected && selected.length ? selected : isNamed ? pickNamed(meant, atHand, texts) : [...atHand];
   const left = [...pick(but, atHand), ...planned];
   const rest = (all: readonly Picture[]) => all.filter((picture) => !left.includes(picture));
-  const count = Math.max(...about.map((part) => part.count));
+  const count = Math.max(...(isRest ? orders : about).map((part) => part.count));
   const pictures = rest(named);
   if (!pictures.length) return unclear('按你的说法没有剩下图片。');
   // `这四张` can be those before one of them is left out.

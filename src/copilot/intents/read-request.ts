@@ -26,9 +26,10 @@ export interface Request {
 
 /**
  * What is said in answer to something else, and orders nothing new: that it is fine (`agrees`), that it is to go on or to be
- * tried again, that it is to be carried out (`runs`), or only that it was heard (`nods`): `谢谢`, `收到`.
+ * tried again, that it is to be carried out (`begins` with `渲染吧`, `runs` with `继续运行`), or only that it was heard (`nods`):
+ * `谢谢`, `收到`.
  */
-export type Assent = 'agrees' | 'goesOn' | 'retries' | 'runs' | 'nods';
+export type Assent = 'agrees' | 'goesOn' | 'retries' | 'begins' | 'runs' | 'nods';
 
 export interface Reading {
   /** The whole sentence, part by part. */
@@ -83,7 +84,8 @@ function apart(words: readonly Word[], isQuestion: boolean): Clause[] {
   const text = words.map((word) => word.text).join('');
   // `够不够` asks; `能不能` can ask for something.
   const isAsked = isQuestion || words.some(({ sign }) => sign === '问') || /([^能可行好])[不没]\1/.test(text);
-  const isStop = words[0]?.sign === '停';
+  // `算了渲染厨房`, and not `等会儿渲染厨房`
+  const isStop = words[0]?.text === '算了';
   for (const [place, { sign }] of words.entries()) {
     const [before, after] = [words.slice(0, place), words.slice(sign === '接' ? place + 1 : place)];
     const [one, other] = [taskOf(before), taskOf(after)];
@@ -152,10 +154,12 @@ const ASSENTS: readonly (readonly [Assent, RegExp])[] = [
 const NOD = /谢|thank|辛苦|麻烦|^[嗯哦噢]+$|收到|知道了|明白|了解|(?:确认|同意|^可以|^行)了$/;
 /** `失败的不要了` */
 const REST_REFUSED = /^余[的这]*[停不][停不了]*$/;
-const STOP = /^[好续]?[停不][停不再做要了]*$|^不[好续]了?$|^误$/;
+const STOP = /^[好续再]?[停不][停不再做要了]*$|^不[好续]了?$|^误$/;
 /** What had to come first is there: `材质改好了`. */
-const READY = /(?<!就)(?:[好完定齐]|差不多|上[去来传])了$/;
+const READY = /(?<!就|^等.*)(?:[好完定齐]|差不多|上[去来传])了$/;
 
+/** What leaves it open whether that is wanted now which stands before it. */
+const TAG = /(?:好|行|可以)(?:吗|么|不好|不行)$|没有?$|急$/;
 const PRAISE = /^[很真挺太蛮还]?(?:好看?|不错|漂亮|棒|赞)[的了啊呀]*$/;
 
 /** `rooms` are those of the pictures at hand. */
@@ -163,8 +167,12 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
   const all = corrected(completed(clausesOf(sentence, rooms).filter(({ text }) => text)));
   const goes = ({ signs, isBare }: Clause) => isBare && GO.test(signs.replace(/余的?这/, '余'));
   // `渲吧`, `好的，做吧`
-  const isVerb = ({ signs, isBare }: Clause) => isBare && /^[渲放提排做]$/.test(signs);
+  const isVerb = ({ signs, text, isBare, mood }: Clause) =>
+    isBare && /^[渲放提排做]$/.test(signs) && !text.includes('重') && mood !== 'asked';
+  // `渲染客厅，好吗`, `渲染客厅，不急`
+  const isAsking = all.some(({ signs, text }) => /^(?:了?未?|外)$/.test(signs) && TAG.test(text));
   const isGo =
+    !isAsking &&
     all.some((each) => goes(each) || isVerb(each)) &&
     all.every(
       (each) =>
@@ -177,7 +185,8 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
           READY.test(each.text) ||
           isAside(each.signs)),
     );
-  const assent = isGo ? assentIn(all.filter((each) => goes(each) || isVerb(each))) : isNod(all) ? 'nods' : null;
+  const going = all.filter((each) => goes(each) || isVerb(each));
+  const assent = isGo ? (going.every(isVerb) ? 'begins' : assentIn(going)) : isNod(all) ? 'nods' : null;
   // `不对` takes back what was said before only where nothing else follows.
   const from = all.findLastIndex(
     ({ signs }, place) =>
@@ -191,7 +200,7 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
     all.every((each) => /^好?$/.test(each.signs) || REST_REFUSED.test(each.signs));
   // `停！不是这张` orders nothing else.
   const isHalted = isRestRefused || (/停|打住|stop/.test(all[from]?.text ?? '') && (!wanted || wanted.isHalf));
-  const request = isHalted ? null : wanted;
+  const request = isHalted || !wanted ? null : { ...wanted, isAsked: wanted.isAsked || isAsking };
   const isBeyond = !request && said.length > 0 && said.every(isChange);
   const signs = said.map((each) => each.signs).join('');
   const isHalfHeard =
@@ -279,7 +288,8 @@ function requestOf(all: Clause[]): Request | null {
     said
       .slice(said.indexOf(order))
       .some(
-        ({ mood, task, out, signs }) => mood === 'refused' && task === order.task && !names(out) && !/余/.test(signs),
+        ({ mood, task, out, signs }) =>
+          mood === 'refused' && task === order.task && !names(out) && !/余|不全/.test(signs),
       );
   const wanted = said.filter((each) => /ordered|asked/.test(each.mood) && !READY.test(each.text) && !isCalledOff(each));
   const [first] = wanted;

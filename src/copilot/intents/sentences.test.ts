@@ -651,6 +651,9 @@ const SENTENCES = {
     ['第三张不放大，其余放大', 'upscale 1 2 4-9 → 8 · ×2'],
     ['03号图变清晰', 'upscale 3 → 1 · ×2'],
     ['客厅以后再渲', 'nothing'],
+    ['渲染客厅，好吗', 'render? 1 2 → 2'],
+    ['渲染客厅，不急', 'render? 1 2 → 2'],
+    ['算了渲染厨房', 'render 6 → 1'],
     ['渲染第三张和厨房', 'render 3 6 → 2'],
     ['把前三张里的餐厅渲染一下', 'render 3 → 1'],
     ['1-3渲染，4-5不渲染', 'render 1-3 → 3'],
@@ -776,11 +779,13 @@ const PICKED = [
   ],
   ...['渲…，别的不要', '其他都别动，…出图', '别的都可以，…重新渲', '除了…，别的都不要渲', '…先出图，剩下的等客户确认'],
   ...['先渲…再说', '今天先渲…', '先把…渲了，后面的再说', '效果图只做…', '四张里面只渲…', '把…渲完'],
+  ...['先试一下…，渲染', '渲…，不要全渲', '渲…，另外的不渲'],
 ];
 const LEFT_OUT = [
   ...['除了…都渲', '…不渲，其他渲', '全部渲染，…不要', '…以外的出图就行', '都渲，…就不用了', '渲染，…跳过'],
   ...['…没问题，剩下的都渲一下', '…可以了，其他重新渲', '别渲…，其他渲', '…留着，别的都渲'],
   ...['全部渲染，…晚点', '全部渲染，…暂时不渲', '全部渲染，…不算', '全部渲染，去掉…', '都渲，…不管它', '都渲，…不动'],
+  ...['全部渲染，别动…', '都渲，…待定', '…还没好，先渲其他的'],
   ...['…以后再渲，今天先渲其他的', '…不需要渲染，其他需要'],
 ];
 
@@ -789,6 +794,29 @@ test.each(Object.entries(SOME))('who picks %s gets that, and who leaves it out t
   const ordered = (pattern: string) => /[\d ]+(?= → )/.exec(answerTo(pattern.replace('…', some), 4))?.[0].trim();
   expect(PICKED.filter((pattern) => ordered(pattern) !== ids)).toEqual([]);
   expect(LEFT_OUT.filter((pattern) => ordered(pattern) !== others)).toEqual([]);
+});
+
+const PUT_OFF = [
+  ...[
+    '等一下再…',
+    '等会儿…',
+    '以后…',
+    '不着急…',
+    '晚上再…',
+    '停…',
+    '…算了',
+    '…先等等',
+    '…以后再说',
+    '…，先等等',
+    '…，以后再说',
+  ],
+  ...['…，等材质定了', '…不动'],
+];
+const ORDERS = ['渲染', '渲染客厅', '把客厅渲染一下', '换成夜景', '放大到4K', '提取软装', '做方案册'];
+
+test.each(PUT_OFF)('what is ordered with %s is not bought at once', (pattern) => {
+  const isBought = (order: string) => /^\w+ /.test(answerTo(pattern.replace('…', order), 4));
+  expect(ORDERS.filter(isBought)).toEqual([]);
 });
 
 test.each([
@@ -848,6 +876,7 @@ test.each([
 
 test.each([
   ['停掉', true],
+  ['再等等', true],
   ['停！不是这张', true],
   ['赶快停止，图搞错了', true],
   ['先暂停，等我电话', true],

@@ -102,7 +102,7 @@ function tooMany(count: number): Unclear {
 function takeMeant({ task, said }: Request, { ids, at }: Made = { ids: [], at: 0 }): void {
   const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
   const isAtHand = (room: string) => contextPictures().some((picture) => isIn(picture, room));
-  const isOfChips = says(/号/) || said.some(({ meant }) => meant.rooms.some(isAtHand));
+  const isOfChips = says(/[号余]/) || said.some(({ meant }) => meant.rooms.some(isAtHand));
   // A render is of the picture from which the selected one was made; all else is done to what was made.
   const isOfMade = isPlanned(task) && task !== 'render' && !isOfChips;
   const isNew = selectionMoment() === at || !contextPictures().length;

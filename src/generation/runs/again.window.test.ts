@@ -102,12 +102,20 @@ test('a retry that is cancelled before anything was sent leaves its card', async
   engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(2))))];
   const run = retryErrorNodes(cards);
   await vi.waitFor(() => expect(engine.calls.length).toBe(3));
-  expect(cards.map((card) => card.visible())).toEqual([false, false]);
+  // If it were cut off now, the generator would not tell of the run before.
+  expect([errors(), generator.vdStatusText]).toEqual([[], '']);
+  const unsent = [...engine.kept.values()].filter(({ isUnsent }) => isUnsent);
   cancelNodeWork('generator');
   await run;
-  expect(errors().map((card) => [card === cards[1], card.visible()])).toEqual([[true, true]]);
+  expect(errors().map(({ vdId, vdError }) => [vdId, vdError])).toEqual([[cards[1]?.vdId, cards[1]?.vdError]]);
   answer();
   await vi.waitFor(() => expect(sources()).toEqual(['camera 0']));
+  // So does one that a crash has cut off then.
+  const left = unsent.map(({ note = '' }) => note.replaceAll(cards[1]?.vdId ?? '', 'left'));
+  for (const note of left) engine.kept.set('left by a crash', { note, isUnsent: true });
+  dispatchEvent(new Event('project-ready'));
+  await vi.waitFor(() => expect(errors().map(({ vdId }) => vdId)).toEqual([cards[1]?.vdId, 'left']));
+  expect(errors()[1]).toMatchObject({ vdError: cards[1]?.vdError, vdCameraId: 'camera 1' });
 });
 
 test('a run that goes on buys only what has neither come nor is on its way', async () => {
@@ -163,8 +171,8 @@ test('pictures from words alone go on where they were left', async () => {
   expect(newestResults(generator)).toHaveLength(3);
 });
 
-test('a base image for graphic design that is on its way is not bought again', async () => {
-  const generator = await putGenerator(1, { designMode: 'visual', batch: 2 });
+test('a base image for graphic design that is on its way is not bought again, and all others are', async () => {
+  const generator = await putGenerator(1, { designMode: 'visual', batch: 4 });
   let answer = () => {};
   engine.fates = [async () => picture(1), () => new Promise((resolve) => (answer = () => resolve(picture(2))))];
   const run = runGeneratorNode(generator);
@@ -173,9 +181,9 @@ test('a base image for graphic design that is on its way is not bought again', a
   await run;
   expect(await runGeneratorNode(generator, [], { goesOn: true })).toMatchObject({ ending: 'made' });
   answer();
-  expect(engine.calls.length).toBe(2);
-  // What the generator feeds gets both.
-  await vi.waitFor(() => expect(newestResults(generator)).toHaveLength(2));
+  expect(engine.calls.length).toBe(4);
+  // What the generator feeds gets all.
+  await vi.waitFor(() => expect(newestResults(generator)).toHaveLength(4));
 });
 
 test('an edit that was made during a run is undone before it; an undone run stays in the list of pictures', async () => {

@@ -63,6 +63,7 @@ export async function runVisualGeneratorNode(
         size,
         ...('vdId' in place ? { again: place } : { at: place }),
         madeFrom: subjects.map(({ vdId }) => vdId),
+        recipe: { engineId, model },
         shot: { runId: generationRunId },
         prepare: async () => ({ engineId, model, request: asked }),
         describe: () => ({

@@ -20,7 +20,7 @@ import { openFreshProject, openProject, openTestNodes, pictureURL, toasts } from
 import { clonePlain } from '../../contract/plain';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
-import { retryErrorNode } from '../../orders/retrying/retry';
+import { retryErrorNode, retryErrorNodes } from '../../orders/retrying/retry';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { runningJobs } from '../../shell/lasting-work';
@@ -210,6 +210,37 @@ test('the picture that has failed is asked for again, and no other', async () =>
   const asked = engine.calls.length;
   await retry();
   expect([engine.calls.length, toasts().at(-1)]).toEqual([asked, '这张图所用的图片已不再连接到生成节点，无法重试']);
+});
+
+test('pictures that are asked for again and come while another project is open leave no card in theirs', async () => {
+  const generator = await putGenerator(2);
+  engine.fates = [refused, refused];
+  await runGeneratorNode(generator);
+  const answers: (() => void)[] = [];
+  const held = () => new Promise<ReturnType<typeof picture>>((resolve) => answers.push(() => resolve(picture(1))));
+  engine.fates = [held, held];
+  const retry = retryErrorNodes(errors());
+  await vi.waitFor(() => expect(answers.length).toBe(2));
+  const left = errors();
+  const written: string[] = [];
+  registerRecordWriter(async (_, records) => written.push(...records().nodes.map(({ type }) => type)) > 0);
+  clearScene();
+  openProject('公寓');
+  for (const answer of answers) answer();
+  await retry;
+  expect([left, written]).toEqual([[], ['image', 'image']]);
+});
+
+test('a photograph that is deleted while its service is busy is not ordered any more', async () => {
+  const generator = await putGenerator(1);
+  engine.fates = [
+    async () => {
+      setTimeout(() => deleteNodes(new Set(['camera 0'])));
+      return refusal(429, 'slow down');
+    },
+  ];
+  expect(await ended(runGeneratorNode(generator))).toEqual(['nothing', 0, 0]);
+  expect(engine.calls.length).toBe(1);
 });
 
 test('a picture that was lost with the application can be asked for again from its own camera', async () => {

@@ -4,7 +4,7 @@ import { NODE_CARD_H } from '../../canvas/stage/constants';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import { refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
-import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
+import { type Box, fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import type { Placed } from '../../orders/order-record';
@@ -44,8 +44,9 @@ export async function runHdUpscale(
   const ids = new Set(nodes.map(({ vdId }) => vdId));
   const stop = new AbortController();
   const wanted = { engineId, resolution };
+  const places: Box[] = [];
   const tasks = nodes.map((node, index): PictureTask => {
-    const task = taskFor(node, wanted);
+    const task = taskFor(node, wanted, places);
     return {
       ...task,
       name: `第 ${index + 1} 张`,
@@ -83,13 +84,17 @@ export async function runHdUpscale(
   });
 }
 
-/** Takes a picture as it is now: the canvas can be another one when its turn comes. */
-function taskFor(node: CanvasNode, wanted: WantedUpscale) {
+/**
+ * Takes a picture as it is now: the canvas can be another one when its turn comes. Its place is added to those that others of
+ * the run have taken.
+ */
+function taskFor(node: CanvasNode, wanted: WantedUpscale, others: Box[]) {
   const { x, y, width, height } = fastVisualNodeRect(node);
   const { w, h } = mediaNodeSizeForOutput(node);
   // It comes as large as any new picture, however small its source has been made on the canvas.
   const size = { width: cardWidth(w || width, h || height), height: NODE_CARD_H };
-  const at = findFreeNodePlacement({ x: x + width + GAP, y }, size.width, size.height);
+  const at = findFreeNodePlacement({ x: x + width + GAP, y }, size.width, size.height, { others });
+  others.push({ ...at, ...size });
   const source = takeSource(node);
   const { id, label, room } = source;
   const task: Omit<PictureTask, 'name'> = {

@@ -4,7 +4,7 @@ import { selectedPictures } from '../../canvas/editing/selection/selected-media'
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import { say } from '../../canvas/stage/say';
-import { failureText } from '../../contract/plain';
+import { asRecord, failureText } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { loadConfigs } from '../../providers/engine-configs';
 import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine';
@@ -39,7 +39,8 @@ export function openHdUpscale(
   }
   dialog?.close();
   let engineId: UpscaleEngine = preferredUpscaleEngine();
-  let resolution: Resolution = '2k';
+  const { enlarges } = asRecord(again[0]?.vdRecipe);
+  let resolution = RESOLUTIONS.find((each) => each === enlarges) ?? '2k';
   let status = '';
   let isRunning = false;
   let hasFailed = false;

@@ -22,7 +22,7 @@ import {
 import type { NewRecords } from '../../contract/canvas-state';
 import { errorKind } from '../../orders/failed/error-kind';
 import { isErrorNode } from '../../orders/failed/error-node';
-import { retryErrorNode } from '../../orders/retrying/retry';
+import { retryErrorNode, retryErrorNodes } from '../../orders/retrying/retry';
 import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { runHdUpscale } from './run-upscale';
@@ -99,6 +99,12 @@ test('the place of an enlarged picture has room for it, however small its source
   const [, neighbour, enlarged] = canvasNodes().map(fastVisualNodeRect);
   expect(enlarged?.width).toBe(612);
   expect(neighbour && enlarged && sharedBox(neighbour, enlarged)).toBeUndefined();
+
+  // Nor do those that come together lie on each other.
+  await runHdUpscale([...canvasNodes()], '2k', () => {}, { engineId: 'topaz302' });
+  const boxes = canvasNodes().map(fastVisualNodeRect);
+  const pairs = boxes.flatMap((one, place) => boxes.slice(place + 1).flatMap((other) => sharedBox(one, other) ?? []));
+  expect([boxes.length, pairs]).toEqual([6, []]);
 });
 
 test('who asks again for what has failed is not offered it once more', async () => {
@@ -106,9 +112,14 @@ test('who asks again for what has failed is not offered it once more', async () 
   answers['topaz302:upscale'] = () => ({ ok: false, message: '余额不足' });
   await put('客厅', 0);
   const [source] = canvasNodes();
-  const enlarge = () => runHdUpscale(source ? [source] : [], '2k', () => {}, { engineId: 'topaz302' });
+  const enlarge = () => runHdUpscale(source ? [source] : [], '4k', () => {}, { engineId: 'topaz302' });
   await enlarge();
-  expect(canvasNodes().filter(isErrorNode)).toHaveLength(1);
+  const cards = canvasNodes().filter(isErrorNode);
+  expect(cards).toHaveLength(1);
+  await retryErrorNodes(cards);
+  // As large as it was to be.
+  expect(document.querySelector('#hd-upscale-mask [aria-label="输出清晰度"] .on')?.textContent).toBe('4×');
+  button('hd-upscale-cancel').click();
   answers['topaz302:upscale'] = () => ({ ok: true, dataURL: pictureURL(120, 80), taskId: '1' });
   expect(await enlarge()).toMatchObject({ ending: 'made' });
   expect(canvasNodes().filter(isErrorNode)).toEqual([]);

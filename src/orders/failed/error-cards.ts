@@ -1,4 +1,5 @@
 import { discardNodes } from '../../canvas/editing/history/detached';
+import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { deliver } from '../../canvas/stage/into-project';
 import { canvasNodes } from '../../canvas/stage/node-list';
@@ -69,12 +70,19 @@ export async function placeErrorCard(
       ...(failure instanceof Undelivered && { order: failure.order }),
     };
   };
+  await putErrorCard(scope, describe);
+  return id;
+}
+
+/** Puts a card into its project, on the canvas or not, unless it is there. */
+export async function putErrorCard(scope: ProjectScope, describe: () => NodeRecord): Promise<void> {
   const place = () => {
-    raise([buildErrorNode(describe())]);
+    const record = describe();
+    if (isOnCanvas(record.id)) return;
+    raise([buildErrorNode(record)]);
     afterMutation();
   };
   await deliver(scope, place, () => ({ nodes: [describe()], edges: [] }));
-  return id;
 }
 
 /** Where a card can stand for pictures that have not come when others have, which lie from there on. */

@@ -2,6 +2,7 @@ import { followersOf } from '../../contract/followers';
 import { isRecord, parseJSON } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
 import { request, tell } from '../../desktop/seam';
+import { remember, remembered } from '../../shell/remember';
 
 const KEY = 'vd_costs';
 const MOST = 300;
@@ -36,7 +37,7 @@ export const followCosts = followers.follow;
 
 /** What was bought for all projects in this window, the newest last. */
 export function readCosts(): GenerationLogEntry[] {
-  return entriesIn(parseJSON(localStorage.getItem(KEY)));
+  return entriesIn(parseJSON(remembered(KEY)));
 }
 
 /** Brings back what a crash has taken from the page's storage. */
@@ -88,10 +89,6 @@ export function logOrder(id: DeliveryId, { engineId, model = '', run = id }: Cos
 function write(entries: readonly GenerationLogEntry[]): void {
   const text = JSON.stringify(entries.slice(-MOST));
   tell('bought:keep', text);
-  try {
-    localStorage.setItem(KEY, text);
-  } catch (failure) {
-    console.warn('[generation] a run is not in the log', failure);
-  }
+  remember(KEY, text);
   followers.tell();
 }

@@ -1,6 +1,6 @@
 import { groupsOnCanvas, isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { followMutations } from '../../canvas/stage/after-mutation';
-import { canvasNodes, nodeById, nodeIndex } from '../../canvas/stage/node-list';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
@@ -12,13 +12,21 @@ import { EngineError } from '../../providers/engine-error';
 import { guarded } from '../../shell/guarded';
 import { beginWork, lasting } from '../../shell/lasting-work';
 import { account } from '../../shell/session';
-import { moveAside, placeBeside, placeErrorCard, removeErrorCards, type Shot } from '../failed/error-cards';
+import {
+  moveAside,
+  placeBeside,
+  placeErrorCard,
+  putErrorCard,
+  removeErrorCards,
+  type Shot,
+} from '../failed/error-cards';
 import { type ErrorNode, isErrorNode } from '../failed/error-node';
 import { addCost } from '../log/generation-log';
 import type { Left } from '../order-record';
 import { collectPictures, endOrder, followUnattended, forgetOrder, hasWaiting, isAwaited, ordersFor } from '../orders';
 import { startPendingVisual } from '../pending/pending-visuals';
 import { mayBePaid, Undelivered } from '../undelivered';
+import { isAnswered } from './asked-again';
 import { GONE, giveUpOrder } from './retry';
 
 /** Whatever a page or an application that has ended had ordered comes into its project when that is opened. */
@@ -31,10 +39,12 @@ export function startRecovery(): void {
     const scope = projectScope();
     if (!scope) return;
     for (const left of await ordersFor(scope)) {
-      if (isAwaited(left.id)) continue;
+      const { id, order } = left;
+      if (isAwaited(id)) continue;
       // It was saved, and nobody had the time to say so.
-      if (!left.order.pictures && nodeIndex.has(left.id)) void forgetOrder(left.id);
-      else void guarded(() => lasting({ scope, running: 1 }, recover(scope, left)));
+      if (!order.pictures && isOnCanvas(id)) void forgetOrder(id);
+      else if (order.isUnsent && order.again) void guarded(() => leaveCard(scope, left));
+      else void guarded(() => lasting({ scope: ownerOf(scope), running: 1 }, recover(scope, left)));
     }
     known = scope;
     removeAnswered();
@@ -47,8 +57,8 @@ let known: ProjectScope | null = null;
 
 /** Pictures have come while their card was merged, or not there: it comes back with the group, or an undo, and goes. */
 function removeAnswered(): void {
-  if (!known?.isOpen()) return;
-  removeErrorCards(({ vdOrderId: id }) => !!id && isOnCanvas(id) && !hasWaiting(id) && !isAwaited(id));
+  const hasCome = (id: string) => !!id && !!known?.isOpen() && isOnCanvas(id) && !hasWaiting(id) && !isAwaited(id);
+  removeErrorCards(({ vdId, vdOrderId }) => isAnswered(vdId) || hasCome(vdOrderId));
 }
 
 /**
@@ -129,13 +139,22 @@ async function isKept(wanted: DeliveryId): Promise<boolean> {
   return deliveries.some(({ id, isKept, isAtService }) => id === wanted && (isKept || isAtService));
 }
 
+/** Nobody had asked for the card's picture again: it is as it was. */
+async function leaveCard(scope: ProjectScope, left: Left): Promise<void> {
+  const { again } = left.order;
+  if (again) await putErrorCard(scope, () => again);
+  endOrder(scope, left);
+}
+
 /**
  * Brings what was ordered earlier, or leaves a card that can be asked for it. `coming` ends when the answer is there, for
  * which the user no longer waits.
  */
 async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown>): Promise<void> {
   const { id, order } = left;
-  const { image, card, recipe } = order;
+  const { image, card, recipe, again } = order;
+  // Before the canvas was saved without it, the application had ended.
+  removeErrorCards(({ vdId }) => vdId === again?.id);
   const user = account()?.id;
   const teller = () => cardOf(id);
   const placement = teller()?.position() ?? freePlaceAt({ x: image.x ?? 0, y: image.y ?? 0, ...card });
@@ -169,7 +188,11 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
     removeErrorCards(({ vdOrderId }) => vdOrderId === id);
   } catch (failure) {
     // Nobody has to know why something has not come that nobody wants, and that costs nothing.
-    if (coming && !mayBePaid(failure)) return visual?.cancel();
+    if (coming && !mayBePaid(failure)) {
+      visual?.cancel();
+      if (again) await putErrorCard(scope, () => again);
+      return;
+    }
     const told = teller();
     if (told && came) moveAside(told);
     if (told && !came && !(failure instanceof Undelivered)) giveUpOrder(told, isGone ? GONE : failureText(failure));

@@ -1,4 +1,6 @@
 import { addToCapture, beginCreationCapture } from '../../canvas/editing/history/creation';
+import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
+import { groupOf } from '../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { nodeById, nodeIndex } from '../../canvas/stage/node-list';
@@ -63,6 +65,10 @@ export async function retryErrorNodes(cards: readonly ErrorNode[]): Promise<void
   const scope = projectScope();
   if (!scope) return;
   const all = cards.filter(({ vdOrderId }) => !vdOrderId);
+  // The user sees what their pictures are made from.
+  for (const group of new Set(all.flatMap(({ vdSourceId }) => groupOf(vdSourceId) ?? []))) {
+    await expandCollapsedCard(group);
+  }
   const together = firstOf(roadsOfAll, (road) => road(all));
   const unmade = all.filter((card) => !together?.cards.includes(card));
   const sources = new Set(unmade.map(({ vdSourceId }) => vdSourceId));

@@ -7,14 +7,12 @@ import { selection } from '../../canvas/stage/selection';
 import { errorKind } from '../failed/error-kind';
 import { isErrorNode } from '../failed/error-node';
 import { startGenBadge } from '../failed/gen-badge';
-import { startSetAsideCards } from './hide-while-retried';
 import { retryErrorNodes } from './retry';
 
 /** Pictures that have not come leave a card, by which they can be made again. */
 export function startErrorCards(): void {
   registerNodeKind(errorKind);
   startGenBadge();
-  startSetAsideCards();
   registerNodeMenu([errorKind.type], (node) => [
     sourceEntry(node),
     linkEntry(node, ['generation'], { name: '生成' }),

@@ -21,7 +21,7 @@ import { explainShortly } from '../failed/explanation';
 import type { Ordered, OrderedPictures, Placed } from '../order-record';
 import { orderPicture, orderPictures } from '../orders';
 import type { PendingVisual } from '../pending/pending-visuals';
-import { replaceCard } from '../retrying/hide-while-retried';
+import { orderAgain, replaceCard } from '../retrying/asked-again';
 import { mayBePaid, Undelivered } from '../undelivered';
 import { countFailure, type Tally } from './tally';
 
@@ -40,8 +40,8 @@ export interface PictureTask {
   isUnseen?: boolean;
   /** The nodes that it is made from, by their ids: without them, it is not ordered any more. */
   madeFrom?: readonly string[];
-  /** How it is made, and what it shows anew: a failure keeps both, for another try. */
-  recipe?: unknown;
+  /** How it is made, by which `registerRetry` knows a failure of its own; and what it shows anew. */
+  recipe: unknown;
   shot?: Shot;
   /** The card of an earlier failure in whose place it comes. */
   again?: ErrorNode | undefined;
@@ -93,7 +93,6 @@ class Unwanted extends Error {}
 export async function makePicture(task: PictureTask, visual: PendingVisual, making: Making): Promise<void> {
   const { work, tally, capture, words } = making;
   const { name = '', again } = task;
-  const replace = () => again && replaceCard(work.scope, again);
   let hasAsked = false;
   visual.activate();
   try {
@@ -104,7 +103,6 @@ export async function makePicture(task: PictureTask, visual: PendingVisual, maki
     hasAsked = true;
     const others = await order(task, asked, visual, making);
     visual.stop();
-    replace();
     if (others) await tellOfOthers(task, visual, making, others);
   } catch (failure) {
     if (failure instanceof Unwanted) {
@@ -115,7 +113,7 @@ export async function makePicture(task: PictureTask, visual: PendingVisual, maki
       logBoot(`[gen] ${name} 已取消`);
       if (!(failure instanceof StillComing)) return;
       tally.sent += 1;
-      replace();
+      if (again) replaceCard(again);
     } else {
       countFailure(tally, failure);
       logBoot(`[gen] ${name} 失败 · ${failureText(failure)}`);
@@ -127,9 +125,9 @@ export async function makePicture(task: PictureTask, visual: PendingVisual, maki
       tally.reasons.add(reason);
       // Where something else is still there, a card is left for money only.
       const card = task.isUnseen && !mayBePaid(failure) ? '' : await visual.fail(failure);
-      // What has been paid for can still be had by its card: no undo takes that.
-      if (card && !(failure instanceof Undelivered)) addToCapture(capture, { vdId: card });
-      if (card) replace();
+      if (card && again) replaceCard(again, card);
+      // What has been paid for can still be had by its card, and an earlier one is not there any more: no undo takes these.
+      else if (card && !(failure instanceof Undelivered)) addToCapture(capture, { vdId: card });
       task.failed?.(failure);
     }
   }
@@ -156,6 +154,7 @@ async function order(task: PictureTask, asked: Asked, visual: PendingVisual, mak
     // What was there before has only changed.
     if (placed.node && !capture.present.nodes.has(placed.id)) addToCapture(capture, placed.node);
     tally.made.push(placed.id);
+    if (task.again) replaceCard(task.again, placed.id);
     tally.sizes.add(`${placed.w}×${placed.h}`);
     task.arrived?.(placed);
   };
@@ -178,6 +177,7 @@ async function order(task: PictureTask, asked: Asked, visual: PendingVisual, mak
   const plans = {
     card: task.size,
     recipe: task.recipe,
+    again: task.again && orderAgain(task.again),
     ...(!asked.isFree && { cost: { engineId, model, run } }),
     finish,
     arrival,

@@ -1,7 +1,8 @@
 import { select, setSelection } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
-import { afterMutation } from '../../canvas/stage/after-mutation';
+import { afterMutation, saveSoon } from '../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork } from '../../canvas/stage/node-work/node-work';
 import { type Counted, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
@@ -14,7 +15,7 @@ import type { ErrorNode } from '../failed/error-node';
 import { explainShortly } from '../failed/explanation';
 import { noteAhead } from '../orders';
 import { type PendingVisual, startPendingVisual } from '../pending/pending-visuals';
-import { hideWhileRetried } from '../retrying/hide-while-retried';
+import { beginAgain, endAgain } from '../retrying/asked-again';
 import { beginRunStep, commitRunStep } from '../undone/run-step';
 import { type Making, makePicture, type PictureTask } from './make-picture';
 import { newTally, stillToCome, type Tally } from './tally';
@@ -87,13 +88,18 @@ export async function runOrders(run: PaidRun): Promise<WorkOutcome> {
   const work = node ? beginNodeWork(node, run.job) : workOfNobody(run);
   if ('ending' in work) return work;
   if (renews) removeErrorCards((card) => !card.vdOrderId && !again.includes(card) && renews(card));
-  const putBack = hideWhileRetried(again);
+  beginAgain(work.scope, again);
+  if (node) {
+    // A crash leaves no word of the run before.
+    nodeKind(node.vdType)?.work?.keepWords?.(node, '');
+    saveSoon();
+  }
   const tally = newTally(count, present);
   const left = () => (work.signal.aborted ? 0 : stillToCome(tally));
   try {
-    return await lastingJobs(work.scope, left, carryOut(run, work, tally), run.kind);
+    const ending = carryOut(run, work, tally).finally(() => endAgain(work.scope, again));
+    return await lastingJobs(work.scope, left, ending, run.kind);
   } finally {
-    putBack();
     work.end();
   }
 }
@@ -171,7 +177,7 @@ function keepPlaces(
     const meta = { scope, verb, isUnseen, recipe, shot, ...size, placement: again?.position() ?? at };
     const isNext = !after && index < atOnce;
     const visual = startPendingVisual(from, index, tasks.length, isNext, meta);
-    // A card that is there already tells of it anyway.
+    // What is asked for again has been noted with its card.
     if (isNext || again) return { task, visual, forget() {} };
     const forget = noteAhead(scope, { image: { ...task.describe(), ...visual.position() }, card: size, recipe });
     const prepare = async (work: OngoingWork) => {
@@ -198,8 +204,9 @@ async function makeAll(
   tell: () => void,
 ): Promise<void> {
   const { work, tally } = making;
+  const waiting = tally.waiting.length;
   const isOver = () =>
-    work.signal.aborted || (endsWith && tally.waiting.length > 0) || (endsWith === 'failure' && tally.failed > 0);
+    work.signal.aborted || (endsWith && tally.waiting.length > waiting) || (endsWith === 'failure' && tally.failed > 0);
   const queue = kept.values();
   const makeNext = async () => {
     for (const { task, visual } of queue) {
