@@ -226,7 +226,7 @@ test('another try makes a result anew that was merged into a card meanwhile, als
   const before = [result.vdSrc, engine.calls.length];
   await retryErrorNode(card);
   const now = nodeById(result.vdId);
-  expect([isImageNode(now) && now.vdSrc !== before[0], engine.calls.length - 1]).toEqual([true, before[1]]);
+  expect([now && isImageNode(now) && now.vdSrc !== before[0], engine.calls.length - 1]).toEqual([true, before[1]]);
   expect(canvasNodes().filter(isResult)).toHaveLength(2);
 });
 
