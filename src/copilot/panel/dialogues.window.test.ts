@@ -115,7 +115,7 @@ test.each([
   ['a wish that nobody can carry out', () => say('沙发换成墨绿色'), '继续运行 渲染吧'],
   ['a pause', () => say('先别渲，等客户确认'), '继续 接着来 继续运行 渲染吧'],
   ['thanks', () => say('谢谢'), '继续 接着来 继续运行 渲染吧'],
-  ['a stop', stop, '继续 接着来 再试一次 重试 继续运行 渲染吧'],
+  ['a stop', stop, '继续 接着来 再试一次 重试 继续运行'],
   ['a failure', fail, '继续 接着来 再试一次 重试 继续运行 渲染吧 重新渲染 重来'],
   [
     'a failure and its reason',

@@ -16,16 +16,18 @@ import { workflowNodeDescriptor } from '../workflows/workflow-steps';
  * | 好的 | as long as nothing else was said | never |
  * | 继续 | the same, or while it is held | unless a model has answered since |
  * | 再试一次 | never | always |
- * | 继续运行, 渲染吧 | always | always |
+ * | 继续运行 | always | always |
+ * | 渲染吧 | always | when it has failed |
  * | 重新渲染 | never | when it has failed |
  */
-export function setOffBy({ assent, request }: Reading, session: Session): PlanWork | 'talk' | 'hint' | null {
+export function setOffBy({ assent, request, clauses }: Reading, session: Session): PlanWork | 'talk' | 'hint' | null {
   const { last } = session;
   const waiting = waitingPlan(session);
   if (waiting?.hasFailed && request && isOnlyAgain(request) && (request.isHalf || request.task === waiting.plan.kind)) {
     return waiting;
   }
-  if (!assent || (request && isOfOther(request, waiting))) return null;
+  const isOfSoft = clauses.some(({ signs }) => signs === '提') && waiting?.plan.kind !== 'soft';
+  if (!assent || isOfSoft || (request && isOfOther(request, waiting))) return null;
   const isTried = !!waiting && (waiting.isBegun || waiting.hasFailed);
   // What has failed last is the question.
   if (last === 'trouble' && /goesOn|retries/.test(assent)) return 'talk';
@@ -34,6 +36,7 @@ export function setOffBy({ assent, request }: Reading, session: Session): PlanWo
     agrees: last === 'plan' && !isTried,
     goesOn: last === 'plan' || last === 'held' || (isTried && last !== 'answer'),
     retries: isTried,
+    begins: !waiting?.isBegun || waiting.hasFailed,
     runs: true,
   };
   if (waiting && isMeant[assent]) return waiting;
