@@ -23,9 +23,8 @@ import { workflowNodeDescriptor } from '../workflows/workflow-steps';
 export function setOffBy({ assent, request, clauses }: Reading, session: Session): PlanWork | 'talk' | 'hint' | null {
   const { last } = session;
   const waiting = waitingPlan(session);
-  if (waiting?.hasFailed && request && isOnlyAgain(request) && (request.isHalf || request.task === waiting.plan.kind)) {
-    return waiting;
-  }
+  const isAgain = !!request && isOnlyAgain(request) && (request.isHalf || request.task === waiting?.plan.kind);
+  if (waiting?.hasFailed && isAgain && !isElsewhere(waiting)) return waiting;
   const isOfSoft = clauses.some(({ signs }) => signs === '提') && waiting?.plan.kind !== 'soft';
   if (!assent || isOfSoft || (request && isOfOther(request, waiting))) return null;
   const isTried = !!waiting && (waiting.isBegun || waiting.hasFailed);
@@ -50,8 +49,12 @@ export function setOffBy({ assent, request, clauses }: Reading, session: Session
 /** Whether what is ordered is none of what waits. */
 function isOfOther(request: Request, waiting: PlanWork | null): boolean {
   if (request.task === 'run') return !request.isAsked && isOtherWorkSelected(waiting);
-  const isElsewhere = selectionMoment() !== waiting?.made.at && isAnotherSelected();
-  return request.task !== waiting?.plan.kind || isElsewhere || isOfRest(request, waiting);
+  return request.task !== waiting?.plan.kind || isElsewhere(waiting) || isOfRest(request, waiting);
+}
+
+/** Whether the user has selected another picture since. */
+function isElsewhere({ made }: PlanWork): boolean {
+  return selectionMoment() !== made.at && isAnotherSelected();
 }
 
 /** Whether the user has selected something since that can be run, and that is none of a plan's own nodes. */
