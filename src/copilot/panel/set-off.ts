@@ -1,6 +1,6 @@
 import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import { selection } from '../../canvas/stage/selection';
-import { contextPictures, isAnotherSelected } from '../context/image-context';
+import { contextPictures, isAnotherSelected, selectedIds } from '../context/image-context';
 import type { Session } from '../conversation/sessions';
 import { type Assent, isOnlyAgain, type Reading, type Request } from '../intents/read-request';
 import type { PlanWork } from '../plans/plan';
@@ -52,9 +52,12 @@ function isOfOther(request: Request, waiting: PlanWork | null): boolean {
   return request.task !== waiting?.plan.kind || isElsewhere(waiting) || isOfRest(request, waiting);
 }
 
-/** Whether the user has selected another picture since. */
-function isElsewhere({ made }: PlanWork): boolean {
-  return selectionMoment() !== made.at && isAnotherSelected();
+/** Whether the user has selected another picture since, or one of several. */
+function isElsewhere({ plan, made, isBegun }: PlanWork): boolean {
+  const selected = selectedIds();
+  // Who has selected one of its pictures since may mean that one.
+  const isOfSome = !isBegun && selected.length > 0 && selected.length < plan.pictures.length;
+  return selectionMoment() !== made.at && (isOfSome || isAnotherSelected());
 }
 
 /** Whether the user has selected something since that can be run, and that is none of a plan's own nodes. */
