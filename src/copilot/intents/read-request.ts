@@ -26,9 +26,10 @@ export interface Request {
 
 /**
  * What is said in answer to something else, and orders nothing new: that it is fine (`agrees`), that it is to go on or to be
- * tried again, that it is to be carried out (`runs`), or only that it was heard (`nods`): `谢谢`, `收到`.
+ * tried again, that it is to be carried out (`begins` with `渲染吧`, `runs` with `继续运行`), or only that it was heard (`nods`):
+ * `谢谢`, `收到`.
  */
-export type Assent = 'agrees' | 'goesOn' | 'retries' | 'runs' | 'nods';
+export type Assent = 'agrees' | 'goesOn' | 'retries' | 'begins' | 'runs' | 'nods';
 
 export interface Reading {
   /** The whole sentence, part by part. */
@@ -184,7 +185,8 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
           READY.test(each.text) ||
           isAside(each.signs)),
     );
-  const assent = isGo ? assentIn(all.filter((each) => goes(each) || isVerb(each))) : isNod(all) ? 'nods' : null;
+  const going = all.filter((each) => goes(each) || isVerb(each));
+  const assent = isGo ? (going.every(isVerb) ? 'begins' : assentIn(going)) : isNod(all) ? 'nods' : null;
   // `不对` takes back what was said before only where nothing else follows.
   const from = all.findLastIndex(
     ({ signs }, place) =>

@@ -115,7 +115,7 @@ test.each([
   ['a wish that nobody can carry out', () => say('沙发换成墨绿色'), '继续运行 渲染吧'],
   ['a pause', () => say('先别渲，等客户确认'), '继续 接着来 继续运行 渲染吧'],
   ['thanks', () => say('谢谢'), '继续 接着来 继续运行 渲染吧'],
-  ['a stop', stop, '继续 接着来 再试一次 重试 继续运行 渲染吧'],
+  ['a stop', stop, '继续 接着来 再试一次 重试 继续运行'],
   ['a failure', fail, '继续 接着来 再试一次 重试 继续运行 渲染吧 重新渲染 重来'],
   [
     'a failure and its reason',
@@ -209,11 +209,23 @@ test.each(['渲染吧', '不错，先渲吧', '对，就渲这张', '好的，�
 );
 
 test('who selects another picture after a plan means that one', async () => {
+  const choose = () =>
+    setSelection(
+      [nodeById('厨房')].filter((node) => !!node),
+      true,
+    );
+  await say('渲染');
+  choose();
+  await say('渲染');
+  expect([lastPlan()?.phase, bought()]).toEqual(['ready', 0]);
   await say('渲染客厅');
-  setSelection(
-    [nodeById('厨房')].filter((node) => !!node),
-    true,
-  );
+  choose();
   await say('渲染这张');
   expect(planned()).toEqual(['厨房']);
+  select('客厅');
+  await say('渲染');
+  await fail();
+  choose();
+  await say('重新渲染');
+  expect([planned(), bought()]).toEqual([['厨房'], 1]);
 });

@@ -1,6 +1,6 @@
 import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import { selection } from '../../canvas/stage/selection';
-import { contextPictures, isAnotherSelected } from '../context/image-context';
+import { contextPictures, isAnotherSelected, selectedIds } from '../context/image-context';
 import type { Session } from '../conversation/sessions';
 import { type Assent, isOnlyAgain, type Reading, type Request } from '../intents/read-request';
 import type { PlanWork } from '../plans/plan';
@@ -16,16 +16,17 @@ import { workflowNodeDescriptor } from '../workflows/workflow-steps';
  * | 好的 | as long as nothing else was said | never |
  * | 继续 | the same, or while it is held | unless a model has answered since |
  * | 再试一次 | never | always |
- * | 继续运行, 渲染吧 | always | always |
+ * | 继续运行 | always | always |
+ * | 渲染吧 | always | when it has failed |
  * | 重新渲染 | never | when it has failed |
  */
-export function setOffBy({ assent, request }: Reading, session: Session): PlanWork | 'talk' | 'hint' | null {
+export function setOffBy({ assent, request, clauses }: Reading, session: Session): PlanWork | 'talk' | 'hint' | null {
   const { last } = session;
   const waiting = waitingPlan(session);
-  if (waiting?.hasFailed && request && isOnlyAgain(request) && (request.isHalf || request.task === waiting.plan.kind)) {
-    return waiting;
-  }
-  if (!assent || (request && isOfOther(request, waiting))) return null;
+  const isAgain = !!request && isOnlyAgain(request) && (request.isHalf || request.task === waiting?.plan.kind);
+  if (waiting?.hasFailed && isAgain && !isElsewhere(waiting)) return waiting;
+  const isOfSoft = clauses.some(({ signs }) => signs === '提') && waiting?.plan.kind !== 'soft';
+  if (!assent || isOfSoft || (request && isOfOther(request, waiting))) return null;
   const isTried = !!waiting && (waiting.isBegun || waiting.hasFailed);
   // What has failed last is the question.
   if (last === 'trouble' && /goesOn|retries/.test(assent)) return 'talk';
@@ -34,6 +35,7 @@ export function setOffBy({ assent, request }: Reading, session: Session): PlanWo
     agrees: last === 'plan' && !isTried,
     goesOn: last === 'plan' || last === 'held' || (isTried && last !== 'answer'),
     retries: isTried,
+    begins: !waiting?.isBegun || waiting.hasFailed,
     runs: true,
   };
   if (waiting && isMeant[assent]) return waiting;
@@ -47,8 +49,15 @@ export function setOffBy({ assent, request }: Reading, session: Session): PlanWo
 /** Whether what is ordered is none of what waits. */
 function isOfOther(request: Request, waiting: PlanWork | null): boolean {
   if (request.task === 'run') return !request.isAsked && isOtherWorkSelected(waiting);
-  const isElsewhere = selectionMoment() !== waiting?.made.at && isAnotherSelected();
-  return request.task !== waiting?.plan.kind || isElsewhere || isOfRest(request, waiting);
+  return request.task !== waiting?.plan.kind || isElsewhere(waiting) || isOfRest(request, waiting);
+}
+
+/** Whether the user has selected another picture since, or one of several. */
+function isElsewhere({ plan, made, isBegun }: PlanWork): boolean {
+  const selected = selectedIds();
+  // Who has selected one of its pictures since may mean that one.
+  const isOfSome = !isBegun && selected.length > 0 && selected.length < plan.pictures.length;
+  return selectionMoment() !== made.at && (isOfSome || isAnotherSelected());
 }
 
 /** Whether the user has selected something since that can be run, and that is none of a plan's own nodes. */

@@ -2,9 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { moveNodes } from '../../canvas/editing/arranging/moving';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
-import { select } from '../../canvas/editing/selection/selection';
+import { select, setSelection } from '../../canvas/editing/selection/selection';
 import { picturesGiven } from '../../canvas/graph/given-pictures';
 import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { historyMoment, redo, undo } from '../../canvas/stage/history/history';
@@ -209,6 +210,24 @@ test('a failure leaves the result as it was; one that is deleted meanwhile does 
   expect(nodes.filter(({ sceneNode }) => isResult(sceneNode)).map(({ sceneNode }) => sceneNode.vdLabel)).toEqual([
     '奶油风 · 机位 1 · 重绘',
   ]);
+});
+
+test('another try makes a result anew that was merged into a card meanwhile, also after a crash', async () => {
+  const [result, other] = await results(2);
+  if (!result || !other) throw new Error('no results');
+  engine.fates = [async () => ({ ok: false, msg: '连接中断', failure: 'broken' })];
+  await rerollGeneratedImage(result);
+  const card = canvasNodes().find(isErrorNode);
+  if (!card) throw new Error('no card');
+  // All that is known of it then.
+  card.vdSourceId = 'generator';
+  setSelection([result, other]);
+  toggleCollapseSelection();
+  const before = [result.vdSrc, engine.calls.length];
+  await retryErrorNode(card);
+  const now = nodeById(result.vdId);
+  expect([now && isImageNode(now) && now.vdSrc !== before[0], engine.calls.length - 1]).toEqual([true, before[1]]);
+  expect(canvasNodes().filter(isResult)).toHaveLength(2);
 });
 
 test('a result that is locked while it is made anew is kept, and the new picture comes beside it', async () => {

@@ -1,3 +1,6 @@
+import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
+import { groupOf } from '../../canvas/kinds/groups/group-node';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import { nodeById } from '../../canvas/stage/node-list';
 import { asRecord, asText } from '../../contract/plain';
 import { registerRetries, registerRetry } from '../../orders/retrying/retry';
@@ -13,8 +16,15 @@ import { runGeneratorNode } from './run-generator';
 export function startRuns(): void {
   registerRetry((card) => {
     // After a crash, the card's source is the generator.
-    const result = nodeById(asText(asRecord(card.vdRecipe).redraws));
-    return result ? () => rerollGeneratedImage(result, undefined, [card]) : null;
+    const id = asText(asRecord(card.vdRecipe).redraws);
+    if (!presentNode(id)) return null;
+    return async () => {
+      // It is replaced where the user sees it.
+      const group = groupOf(id);
+      if (group) await expandCollapsedCard(group);
+      const result = nodeById(id);
+      if (result) await rerollGeneratedImage(result, undefined, [card]);
+    };
   });
   registerRetries((cards, source) => {
     if (!isGeneratorNode(source)) return null;

@@ -119,7 +119,12 @@ test('who asks again for what has failed is not offered it once more', async () 
   await retryErrorNodes(cards);
   // As large as it was to be.
   expect(document.querySelector('#hd-upscale-mask [aria-label="输出清晰度"] .on')?.textContent).toBe('4×');
-  button('hd-upscale-cancel').click();
+  // Its file has gone meanwhile: nothing is noted for the next start, where the card before would come back.
+  Object.assign(source ?? {}, { vdSrc: 'gone.png' });
+  button('hd-upscale-run').click();
+  await vi.waitFor(() => expect(toasts().at(-1)).toContain('没有下单'));
+  await vi.waitFor(() => expect([canvasNodes().filter(isErrorNode).length, engine.kept.size]).toEqual([1, 0]));
+  Object.assign(source ?? {}, { vdSrc: pictureURL(60, 40) });
   answers['topaz302:upscale'] = () => ({ ok: true, dataURL: pictureURL(120, 80), taskId: '1' });
   expect(await enlarge()).toMatchObject({ ending: 'made' });
   expect(canvasNodes().filter(isErrorNode)).toEqual([]);

@@ -372,6 +372,12 @@ test('the next call begins where the last one has had its picture, and not where
   await edit(other);
   expect(asked()).toEqual(['v1/chat/completions', 'v1/images/edits']);
 
+  // A server that breaks down says nothing of the way.
+  answers = [{ status: 502, worked: 5000 }];
+  await expect(edit({ model: 'flux-pro' })).rejects.toMatchObject({ mayBeBilled: true });
+  await edit({ model: 'flux-pro' });
+  expect(asked()).toEqual(['v1/chat/completions', 'v1/chat/completions']);
+
   // A way that has worked before is sound, whatever happens once.
   const late = { status: 404, worked: 5000 };
   for (const each of [{ model: 'gemini-3.5-flash-image' }, other]) {

@@ -38,8 +38,11 @@ function toldRoom(room = ''): string {
   return room.trim() === UNNAMED_ROOM ? '' : room;
 }
 
-/** Files are often numbered for their order alone, and the camera's own number stays before the words of the user. */
-const NUMBERED = /^\d+[-_.、]\s*(?=\D)/;
+/**
+ * Files are often numbered for their order alone, as 01 客厅 and not as 12 栋 is, and the camera's own number stays before the
+ * words of the user.
+ */
+const NUMBERED = /^(\d+[-_.、]\s*(?=\D)|\d{2}\s+(?![栋幢座号楼层室房厅人件平米年月期度种])(?=\p{Script=Han}))/u;
 const CAMERA_NUMBER = /^(\d+\s+)?(IMG|DSC|DSCF|DJI|PXL)[-_ ]?[\d_-]{3,}\s+(?=\D)/i;
 
 /** What stands below a picture; empty where there is nothing to say that a client would understand. */

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { newUserData } from '../test-user-data';
@@ -28,8 +28,13 @@ async function start() {
 test('a project whose reading ended the last run is read when the user wants it, and not before', async () => {
   const crashed = await start();
   expect(await crashed.read(false)).toBe('canvas');
-  void crashed.read(true, () => new Promise(() => {}));
-  await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toContain('villa'));
+  await new Promise<void>((begun) => {
+    const never = async () => {
+      begun();
+      return new Promise<string>(() => {});
+    };
+    void crashed.read(true, never);
+  });
 
   const next = await start();
   expect([await next.read(false), await next.read(true)]).toEqual(['left alone', 'left alone']);
