@@ -6,7 +6,7 @@ import { nodeById, nodeIndex } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { applyNodeQuality } from '../../canvas/stage/textures/applying';
-import { randomBase36 } from '../../contract/ids';
+import { asRecord } from '../../contract/plain';
 import { forgetUndone, keepUndone } from '../../orders/undone/undone-results';
 import type { GenerationContext } from '../results/generation-context';
 
@@ -43,25 +43,26 @@ export async function replacePicture(
     vdImageVersions: [...vdImageVersions, earlier].slice(-MOST_VERSIONS),
     ...(w && h && { vdOw: w, vdOh: h, width: cardWidth(w, h) }),
   };
-  const ownId = `${vdId}-${randomBase36(5)}`;
-  const undo = () => {
-    keepReplaced(vdId, ownId);
-    return showPicture(vdId, before);
-  };
-  const redo = () => {
-    forgetUndone(new Set([ownId]));
-    return showPicture(vdId, after);
-  };
+  const undo = () => exchangePicture(vdId, before);
+  const redo = () => exchangePicture(vdId, after);
   pushUndoCommand({ undo, redo, undone: '已撤销重绘：新图片仍可从图片列表放回' }, moment);
   await showPicture(vdId, after);
 }
 
-/** A picture that was paid for is still in the list, as a node of its own, once another one is shown in its place. */
-function keepReplaced(id: string, ownId: string): void {
-  const scope = projectScope();
-  const node = nodeById(id);
+/**
+ * What the node shows now was paid for: unless it is an earlier version of the other picture, it stays in the list, as a node
+ * of its own. It can have come after the step that is undone or redone.
+ */
+function exchangePicture(id: string, other: Shown): Promise<void> {
+  const [scope, node] = [projectScope(), nodeById(id)];
   const record = node && nodeKind(node.vdType)?.write(node);
-  if (scope && record) keepUndone(scope, [{ ...record, id: ownId, label: `${node.vdLabel ?? ''} · 重绘` }]);
+  const ownId = (src: unknown) => `${id}-${src}`;
+  const known = [other.vdSrc, ...other.vdImageVersions.map((version) => asRecord(version).src)];
+  if (scope && record && !known.includes(record.src)) {
+    keepUndone(scope, [{ ...record, id: ownId(record.src), label: `${node.vdLabel ?? ''} · 重绘` }]);
+  }
+  forgetUndone(new Set([ownId(other.vdSrc)]));
+  return showPicture(id, other);
 }
 
 async function showPicture(id: string, { width, ...picture }: Shown): Promise<void> {

@@ -136,6 +136,26 @@ test('an undo that is faster than the new picture leaves the card as it was', as
   expect([node.width(), node.vdOw]).toEqual([1224, 300]);
 });
 
+test('a new picture that came after an undo is not lost when the undone one is shown again', async () => {
+  const node = await putPhotograph({ id: 'a' });
+  const names = [node.vdSrc, 'first.png', 'late.png'];
+  const show = (name: string, asked = historyMoment()) =>
+    replacePicture(node, { name, w: 60, h: 40 }, {} as GenerationContext, asked);
+  const listed = () => names.filter((name) => undoneResults().some(({ src }) => src === name));
+  await show('first.png');
+  const asked = historyMoment();
+  await undo();
+  await show('late.png', asked);
+  const seen = [];
+  for (const step of [redo, undo, undo, redo, redo]) {
+    await step();
+    seen.push([node.vdSrc, ...listed()]);
+  }
+  const [before, first, late] = names;
+  const undone = [before, first, late];
+  expect(seen).toEqual([[first, late], undone, undone, [late, first], [first, late]]);
+});
+
 test('a picture that is moved while it is made anew in another shape comes back to its place by undo', async () => {
   const node = await putPhotograph({ id: 'a', x: 0 });
   const places = [node.x()];

@@ -56,6 +56,8 @@ async function expectAllSame(project: ProjectRecord): Promise<void> {
 }
 
 async function expectUndoToLeadTo(beginning: unknown, project: ProjectRecord): Promise<void> {
+  // A second click has opened a picture, which has the keys.
+  hands.press('Escape');
   const end = content();
   const depth = historyDepth().undo;
   for (let step = 0; step < depth; step += 1) {
