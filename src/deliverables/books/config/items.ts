@@ -5,6 +5,8 @@ import { picturesOf } from '../../../canvas/stage/node-kinds';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
 import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { joined } from '../../../shell/texts';
+import { isToolNode } from '../../../tools/tool-node';
+import { sourceOf } from '../../../tools/tool-source';
 import { isPlainName } from '../../plain-names';
 import type { LayoutConfig, LayoutItem } from './layout-config';
 
@@ -61,7 +63,10 @@ export function captionWithRoom(item: Pick<LayoutItem, 'label' | 'room'>): strin
 /** What the user calls a picture, whatever tools have made of it since: they work on copies, and name these anew. */
 function nameOf(node: CanvasNode, copies: readonly CanvasNode[] = []): string {
   const name = (isImageNode(node) ? pictureName(node) : (node.vdLabel ?? '')).trim();
-  const original = MADE_BY_TOOL.test(name) ? presentNode(node.vdSourceId) : undefined;
+  const maker = MADE_BY_TOOL.test(name) ? presentNode(node.vdSourceId) : undefined;
+  // A tool's card is called by the picture that it shows.
+  const tool = [node, maker].find(isToolNode);
+  const original = tool ? sourceOf(tool) : maker;
   if (original && picturesOf(original)?.isMedia && !copies.includes(original)) {
     return nameOf(original, [...copies, node]);
   }
