@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
+import { cardWidth, isImageNode } from '../canvas/kinds/image/image-node';
 import { followMutations } from '../canvas/stage/after-mutation';
 import { historyDepth, redo, undo } from '../canvas/stage/history/history';
 import { mediaNodeSource } from '../canvas/stage/media/sources';
@@ -236,6 +237,13 @@ function expectAllThere(when: string): void {
   expect({ when, lost }).toEqual({ when, lost: [] });
 }
 
+/** An undo that has been asked for may still be reading its picture. */
+function expectOwnShapes(): void {
+  const pictures = canvasNodes().filter(isImageNode);
+  const own = pictures.map(({ vdOw, vdOh }) => cardWidth(vdOw, vdOh));
+  expect(pictures.map((node) => node.width())).toEqual(own);
+}
+
 test('merged, expanded, copied and undone while pictures are made, none is lost, and all steps lead back', async () => {
   const names = ['generate', 'make anew', 'make anew', 'select some', 'select all', 'merge', 'merge', 'merge'];
   const deeds = deedsAmong([...names, 'duplicate', 'undo', 'undo', 'undo', 'redo', 'redo'], 12);
@@ -250,6 +258,7 @@ test('merged, expanded, copied and undone while pictures are made, none is lost,
     }
     await workEnded(scopeOf(work.open));
     await rest(work.open);
+    await vi.waitFor(expectOwnShapes);
     const end = records();
     const depth = historyDepth().undo;
     expectAllThere('at the end');

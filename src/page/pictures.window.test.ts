@@ -36,7 +36,7 @@ import { pictureCount } from '../generation/runs/run-size';
 import { startGeneration } from '../generation/start-generation';
 import { materialReferenceNodes } from '../materials/panel/material-node';
 import { startMaterials } from '../materials/start-materials';
-import { changeDrawing, type Drawing } from '../tools/drawing/drawing';
+import { changeDrawing } from '../tools/drawing/drawing';
 import type { DrawOp } from '../tools/drawing/shapes';
 import { takeAreas } from '../tools/inpainting/area-mask';
 import { isMarkNode } from '../tools/marking/cameras';
@@ -44,6 +44,7 @@ import { markDrawing } from '../tools/marking/mark-tool';
 import { startTools } from '../tools/start-tools';
 import { isToolNode } from '../tools/tool-node';
 import { sourceOf } from '../tools/tool-source';
+import type { Drawing } from '../tools/tools';
 import { toolOf } from '../tools/tools';
 
 openTestNodes();

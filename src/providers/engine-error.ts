@@ -33,6 +33,8 @@ export class EngineError extends Error {
     message: string,
     /** The service may have done the work and charged for it: it is asked again only when the user wants that. */
     readonly mayBeBilled = false,
+    /** What the service has said. Where it had worked by then, `failure` does not take it at its word. */
+    readonly said = failure,
   ) {
     super(message);
   }
@@ -122,7 +124,7 @@ export function refused(failure: EngineFailure, { status, worked, message }: Ref
   if (status === TOO_MANY || (worked <= SOONEST_WORK && isReadable(failure, status))) {
     return new EngineError(failure, message);
   }
-  return new EngineError(BEFORE_WORK.includes(failure) ? 'service' : failure, message, true);
+  return new EngineError(BEFORE_WORK.includes(failure) ? 'service' : failure, message, true, failure);
 }
 
 /** Whether a service has said that it does not do it. A broken server or connection says nothing of the order. */

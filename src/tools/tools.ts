@@ -10,7 +10,7 @@ import type { Point } from '../canvas/stage/view/view';
 import type { EdgeRecord, NodeRecord } from '../contract/canvas-state';
 import type { IconName } from '../shell/icons';
 import type { Placed } from '../shell/list-sections';
-import type { Drawing } from './drawing/drawing';
+import type { DrawOp, StoredOp } from './drawing/shapes';
 import type { ToolFields, ToolNode } from './tool-node';
 
 /** Where menus offer a tool. */
@@ -95,6 +95,25 @@ export interface Tool<Own extends object = object> {
   /** How many pictures that step makes. Whoever goes on with a workflow has them made once. */
   makes?: number;
 }
+
+/** How the user draws on the pictures of a tool. */
+export interface Drawing<Own extends object = object> {
+  /** What can be drawn; the first one until the user chooses another. */
+  pens: readonly DrawOp['type'][];
+  /** What is drawn are areas, and not marks that point at something. */
+  isArea?: true;
+  /** All that is drawn on the picture that the card shows. */
+  read(card: ToolNode<Own>): readonly StoredOp[];
+  /**
+   * The card's fields with every drawing that it has changed, each given with the node of its picture. `on` is the one on which
+   * the user has drawn.
+   */
+  change(card: ToolNode<Own>, change: ChangeOps, on?: string): Partial<ToolNode<Own>>;
+  /** What the user is told when the card has others by now than that picture; empty while it has it. */
+  leftOn?(card: ToolNode<Own>, on: string): string;
+}
+
+type ChangeOps = (ops: readonly StoredOp[], sourceId: string) => StoredOp[];
 
 /** What most tools wait for that cannot be carried out without the user. */
 export const BY_HAND = '该工具需要人工输入';

@@ -209,18 +209,23 @@ test.each(['渲染吧', '不错，先渲吧', '对，就渲这张', '好的，�
 );
 
 test('who selects another picture after a plan means that one', async () => {
+  const choose = () =>
+    setSelection(
+      [nodeById('厨房')].filter((node) => !!node),
+      true,
+    );
   await say('渲染');
-  setSelection(
-    [nodeById('厨房')].filter((node) => !!node),
-    true,
-  );
+  choose();
   await say('渲染');
   expect([lastPlan()?.phase, bought()]).toEqual(['ready', 0]);
   await say('渲染客厅');
-  setSelection(
-    [nodeById('厨房')].filter((node) => !!node),
-    true,
-  );
+  choose();
   await say('渲染这张');
   expect(planned()).toEqual(['厨房']);
+  select('客厅');
+  await say('渲染');
+  await fail();
+  choose();
+  await say('重新渲染');
+  expect([planned(), bought()]).toEqual([['厨房'], 1]);
 });

@@ -23,9 +23,8 @@ import { workflowNodeDescriptor } from '../workflows/workflow-steps';
 export function setOffBy({ assent, request, clauses }: Reading, session: Session): PlanWork | 'talk' | 'hint' | null {
   const { last } = session;
   const waiting = waitingPlan(session);
-  if (waiting?.hasFailed && request && isOnlyAgain(request) && (request.isHalf || request.task === waiting.plan.kind)) {
-    return waiting;
-  }
+  const isAgain = !!request && isOnlyAgain(request) && (request.isHalf || request.task === waiting?.plan.kind);
+  if (waiting?.hasFailed && isAgain && !isElsewhere(waiting)) return waiting;
   const isOfSoft = clauses.some(({ signs }) => signs === '提') && waiting?.plan.kind !== 'soft';
   if (!assent || isOfSoft || (request && isOfOther(request, waiting))) return null;
   const isTried = !!waiting && (waiting.isBegun || waiting.hasFailed);
@@ -50,8 +49,11 @@ export function setOffBy({ assent, request, clauses }: Reading, session: Session
 /** Whether what is ordered is none of what waits. */
 function isOfOther(request: Request, waiting: PlanWork | null): boolean {
   if (request.task === 'run') return !request.isAsked && isOtherWorkSelected(waiting);
-  if (request.task !== waiting?.plan.kind || isOfRest(request, waiting)) return true;
-  const { plan, made, isBegun } = waiting;
+  return request.task !== waiting?.plan.kind || isElsewhere(waiting) || isOfRest(request, waiting);
+}
+
+/** Whether the user has selected another picture since, or one of several. */
+function isElsewhere({ plan, made, isBegun }: PlanWork): boolean {
   const selected = selectedIds();
   // Who has selected one of its pictures since may mean that one.
   const isOfSome = !isBegun && selected.length > 0 && selected.length < plan.pictures.length;

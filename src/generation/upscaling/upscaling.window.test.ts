@@ -119,10 +119,29 @@ test('who asks again for what has failed is not offered it once more', async () 
   await retryErrorNodes(cards);
   // As large as it was to be.
   expect(document.querySelector('#hd-upscale-mask [aria-label="输出清晰度"] .on')?.textContent).toBe('4×');
-  button('hd-upscale-cancel').click();
+  // Its file has gone meanwhile: nothing is noted for the next start, where the card before would come back.
+  Object.assign(source ?? {}, { vdSrc: 'gone.png' });
+  button('hd-upscale-run').click();
+  await vi.waitFor(() => expect(toasts().at(-1)).toContain('没有下单'));
+  await vi.waitFor(() => expect([canvasNodes().filter(isErrorNode).length, engine.kept.size]).toEqual([1, 0]));
+  Object.assign(source ?? {}, { vdSrc: pictureURL(60, 40) });
   answers['topaz302:upscale'] = () => ({ ok: true, dataURL: pictureURL(120, 80), taskId: '1' });
   expect(await enlarge()).toMatchObject({ ending: 'made' });
   expect(canvasNodes().filter(isErrorNode)).toEqual([]);
+});
+
+test('what cannot be read has one card, also after a crash in the same run', async () => {
+  saveConfig('topaz302', { apiKey: 'any-key' });
+  let left: string[] = [];
+  answers['topaz302:upscale'] = () => {
+    left = [...engine.kept.values()].flatMap(({ note = '' }) => /餐厅/.exec(note)?.[0] ?? []);
+    return { ok: true, dataURL: pictureURL(120, 80), taskId: '1' };
+  };
+  await put('客厅', 0);
+  await put('餐厅', 900, 'gone.png');
+  await put('主卧', 1800);
+  const outcome = await runHdUpscale([...canvasNodes()], '2k', () => {}, { engineId: 'topaz302' });
+  expect([outcome.message, canvasNodes().filter(isErrorNode).length, left]).toEqual(['高清放大完成 2 张', 1, []]);
 });
 
 test('what is deleted before its turn is not enlarged, and what is merged is', async () => {

@@ -39,6 +39,8 @@ export function orderAgain({ vdId }: ErrorNode): NodeRecord | undefined {
 
 /** A picture has come in the place of a card, or word of another failure; or it still comes, and nothing is known of it yet. */
 export function replaceCard({ vdId }: ErrorNode, by = ''): void {
+  // It can have failed before it was ordered.
+  asked.get(vdId)?.forget();
   asked.delete(vdId);
   replaced.set(vdId, by);
 }

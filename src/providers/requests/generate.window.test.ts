@@ -302,6 +302,7 @@ const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: s
   ['a refused key after some work', { status: 401 }, 10, 'service', true],
   ['words in place of a picture', WORDS, 4, 'no-picture', true],
   ['an empty answer', made(), 4, 'no-picture', true],
+  ['only word that it is taken on', { text: '{"message":"提交成功","data":{"task_id":"1"}}' }, 0, 'no-picture', true],
   ['an answer that was cut off', { text: '{"data":[{"b64_json":"' }, 4, 'cut-short', true],
   ['something that is no picture', made({ b64_json: 'bm8gcGljdHVyZQ' }), 4, 'cut-short', true],
   ['a picture that was cut off', HALF, 4, 'cut-short', true],
@@ -371,6 +372,12 @@ test('the next call begins where the last one has had its picture, and not where
   await expect(edit(other)).rejects.toThrow('只返回了文字');
   await edit(other);
   expect(asked()).toEqual(['v1/chat/completions', 'v1/images/edits']);
+
+  // A server that breaks down says nothing of the way.
+  answers = [{ status: 502, worked: 5000 }];
+  await expect(edit({ model: 'flux-pro' })).rejects.toMatchObject({ mayBeBilled: true });
+  await edit({ model: 'flux-pro' });
+  expect(asked()).toEqual(['v1/chat/completions', 'v1/chat/completions']);
 
   // A way that has worked before is sound, whatever happens once.
   const late = { status: 404, worked: 5000 };

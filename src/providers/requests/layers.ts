@@ -69,7 +69,7 @@ async function decompose({
       // That another service does not have the model says less than why the first one refused.
       if (problem.failure === 'settings' || failure.failure !== 'settings') problem = failure;
       if (!failure.mayBeBilled) continue;
-      if (failure.failure === 'service' && 'id' in offer) refusing.add(offer.id);
+      if (failure.said !== failure.failure && 'id' in offer) refusing.add(offer.id);
       break;
     }
   }

@@ -101,6 +101,11 @@ test.each<[string, Partial<ServiceReply> | 'time-out', string]>([
 });
 
 test('after a late refusal no service is asked again, and the next try begins with another one', async () => {
+  // One that breaks down once is as good as before.
+  answers = [{ status: 502, worked: 5000 }, layers({ b64_json: 'received/1' }, { b64_json: 'received/2' })];
+  await expect(decomposeLayers({ imageDataURL })).rejects.toMatchObject({ mayBeBilled: true });
+  await expect(decomposeLayers({ imageDataURL })).resolves.toMatchObject({ engineId: 'dazevi' });
+  calls.length = 0;
   answers = [{ text: '{"error":"no such model"}', worked: 5000 }];
   await expect(decomposeLayers({ imageDataURL })).rejects.toMatchObject({ mayBeBilled: true });
   answers = [layers({ b64_json: 'received/1' }, { b64_json: 'received/2' })];

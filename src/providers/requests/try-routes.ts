@@ -62,7 +62,7 @@ export async function askForPicture(
           `[image] 尝试=${route} 失败(耗时 ${passed}s) · 引擎=${id} · 模型=${model}：${failure.message.slice(0, 160)}`,
         );
         // A relay can take some seconds to say that it does not know a way. One that has worked before is sound.
-        const isRefused = failure.failure === 'service' && failure.mayBeBilled && rememberedRoute(maker) !== route;
+        const isRefused = failure.mayBeBilled && LEADS_ON.includes(failure.said) && rememberedRoute(maker) !== route;
         if (failure.failure === 'no-picture' || isRefused) rememberFruitless(maker, route);
         const leadsOn = LEADS_ON.includes(failure.failure) && begun <= end;
         if (!leadsOn) throw finalFailure(failures, prepared, { seconds: budget / 1000, hasTriedAll: false });

@@ -15,8 +15,8 @@ import { clamp } from '../../contract/numbers';
 import { registerCommand } from '../../shell/keys/commands';
 import { isToolNode, type ToolNode } from '../tool-node';
 import { sourceOf } from '../tool-source';
-import { toolOf } from '../tools';
-import { changeDrawing, type Drawing } from './drawing';
+import { type Drawing, toolOf } from '../tools';
+import { changeDrawing } from './drawing';
 import { type DrawOp, drawnShape } from './shapes';
 
 /** What the hand is drawing now. */

@@ -17,6 +17,7 @@ import { putBackResult } from '../../orders/undone/put-back';
 import { undoneResults } from '../../orders/undone/undone-results';
 import { openToolFromNode } from '../card/open-tool-from-node';
 import { createToolNode } from '../create-tool';
+import { storedEdit } from '../masked-edit/edit-recipe';
 import { chart, makeBlue, pixelsOf } from '../masked-edit/test-pictures';
 import { openTestTools } from '../test-tools';
 import { sameColourAround } from './editor/wand';
@@ -96,6 +97,13 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
   const [undone] = undoneResults();
   if (undone) await putBackResult(undone);
   expect([results().length, makers()]).toEqual([1, [made.vdId]]);
+
+  // Who asks for the same by the card's own button is not offered it once more; something else that has failed still is.
+  engine.fates = [async () => refusal(400, 'content policy'), async () => refusal(400, 'content policy')];
+  for (const request of ['换成地毯', '换成书柜', '换成书柜']) await runInlineInpaint(made, request);
+  expect(canvasNodes().flatMap((node) => (isErrorNode(node) ? storedEdit(node.vdRecipe)?.prompt : []))).toEqual([
+    '换成地毯',
+  ]);
 });
 
 test('a card that is deleted before its order is sent buys nothing', async () => {

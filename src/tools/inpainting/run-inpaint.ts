@@ -9,7 +9,7 @@ import type { ErrorNode } from '../../orders/failed/error-node';
 import { runOrders } from '../../orders/runs/run-orders';
 import { isOnPicture } from '../drawing/shapes';
 import type { EditEngine } from '../masked-edit/edit-engines';
-import type { EditRecipe } from '../masked-edit/edit-recipe';
+import { type EditRecipe, storedEdit } from '../masked-edit/edit-recipe';
 import { maskedEditTask, REPAINTING } from '../masked-edit/run';
 import { saidOfSource, sourceOf } from '../tool-source';
 import { takeAreas } from './area-mask';
@@ -75,6 +75,7 @@ export async function repaint(
     ...REPAINTING,
     node: card,
     again: again && [again],
+    renews: (failed) => failed.vdSourceId === card.vdId && storedEdit(failed.vdRecipe)?.prompt === wanted.prompt,
     tasks: async () => {
       const request = { ...wanted, maskDataURL: await maskDataURL(), pendingFromNodeId: card.vdId };
       return [{ ...maskedEditTask(source, wanted, request), again }];

@@ -10,10 +10,10 @@ import { isRecord } from '../../contract/plain';
 import { canContinueMark } from '../../generation/results/continue-mark';
 import { buttonRow, cardButton } from '../card/buttons';
 import { MARGIN } from '../card/measures';
-import { clearDrawing, type Drawing, dropLastStroke } from '../drawing/drawing';
+import { clearDrawing, dropLastStroke } from '../drawing/drawing';
 import type { DrawOp } from '../drawing/shapes';
 import { sourceOf } from '../tool-source';
-import type { Tool } from '../tools';
+import type { Drawing, Tool } from '../tools';
 import {
   cameraRecord,
   camerasNow,
