@@ -73,7 +73,7 @@ export function saidIn(body: unknown): string {
   const { data, choices, error, errors, message, msg, error_msg, detail } = asRecord(firstOf(body));
   const inside = [data, choices].map((part) => asRecord(firstOf(part)).error);
   const said = [error, errors, message, msg, error_msg, detail, ...inside].map(wordsOf).find(Boolean) ?? '';
-  return /^(ok|success)$/i.test(said) ? '' : said;
+  return /^(ok|success)$|(?<![不未没])成功[。！]?$/i.test(said) ? '' : said;
 }
 
 /** Some put what they say into a list. */

@@ -126,24 +126,33 @@ function picturesOf<Picture extends PictureAtHand>(
   // `全部渲染，厨房晚点`
   const isPutOff = ({ mood, task, signs, text }: Clause) =>
     mood === 'later' && (!task || task === orders[0]?.task) && !/[换貌]/.test(signs) && !/先[试看]/.test(text);
+  // `厨房先不动，渲染`
+  const isLeft = ({ signs, text }: Clause) => atHand.length > 1 && /留/.test(signs) && /[动碰]/.test(text);
   const but = joined(
     said.flatMap((part) => [
       part.out,
       ...(isRest || isDone(part) || isPutOff(part) ? [part.meant] : []),
       // `第二张可以，渲染吧` is of that one.
-      ...(isOfAll ? [part.fine] : []),
+      ...(isOfAll || isLeft(part) ? [part.fine] : []),
     ]),
   );
   const wanted = joined(about.map((part) => part.meant));
   // `客厅改好了，渲染吧`
   const before = isOfAll ? 0 : said.findIndex((part) => orders.includes(part));
   const spokenOf = joined(
-    said.slice(0, before).flatMap((part) => (part.mood === 'refused' || isPutOff(part) ? [] : [part.meant, part.fine])),
+    said
+      .slice(0, before)
+      .flatMap((part) =>
+        part.mood === 'refused' || isPutOff(part) ? [] : [part.meant, ...(isLeft(part) ? [] : [part.fine])],
+      ),
   );
   const meant = isRest ? joined([]) : names(wanted) ? wanted : spokenOf;
   // `保留吊顶，其余渲成现代风` is of the rest of the room.
   const isOfRoom = atHand.length === 1 || said.some(({ signs }) => /留/.test(signs));
-  const isUntold = isRest && !names(but) && !isOfRoom;
+  // `这张不错，其他的也渲染，书房不要`
+  const isBeside = ({ signs, count }: Clause) => atHand.length > 1 && count === 1 && /^[^留]*[这果][^留]*$/.test(signs);
+  const isOfUnknown = said.some((part) => !orders.includes(part) && isBeside(part) && !names(part.meant));
+  const isUntold = isRest && (isOfUnknown || (!names(but) && !isOfRoom));
   const planned = isUntold ? atHand.filter(({ id }) => plannedIds.includes(id)) : [];
   if (isUntold && (!planned.length || planned.length === atHand.length)) return unclear('不清楚剩下的是哪几张。');
   const isTold = but.rooms.length > 0 || tellRooms(atHand);

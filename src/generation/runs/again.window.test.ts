@@ -147,6 +147,16 @@ test('a run that goes on buys only what has neither come nor is on its way', asy
   expect(newestResults(generator).length).toBe(3);
 });
 
+test('a run that goes on brings what has failed to where its card stands', async () => {
+  const generator = await putGenerator(2, { concurrency: 1 });
+  engine.fates = [async () => picture(1), refused];
+  await runGeneratorNode(generator);
+  const at = { x: 5000, y: 300 };
+  errors()[0]?.position(at);
+  await runGeneratorNode(generator, [], { goesOn: true });
+  expect([errors(), results().map((node) => node.position())]).toEqual([[], [expect.anything(), at]]);
+});
+
 test('a run that goes on brings what has been made and could not be fetched', async () => {
   const generator = await putGenerator(2, { concurrency: 1 });
   const text = JSON.stringify({ data: [{ url: 'https://cdn.example/away.png' }] });

@@ -1,6 +1,8 @@
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { canvasNodes } from '../../canvas/stage/node-list';
 import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
-import type { ErrorNode } from '../../orders/failed/error-node';
+import type { Point } from '../../canvas/stage/view/view';
+import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
 import type { Asked, PictureTask } from '../../orders/runs/make-picture';
 import { announceConceptOnce } from '../generator/concept-notice';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../recipes/design-modes';
@@ -20,6 +22,14 @@ interface Batch {
   again: readonly ErrorNode[];
   /** Those that there are already. */
   present: readonly Present[];
+  /** Where others have failed before. */
+  missed: readonly Missed[];
+}
+
+interface Missed {
+  camera: string;
+  variant: number;
+  at: Point;
 }
 
 /** A camera's picture, and its place among those of the camera. */
@@ -40,12 +50,24 @@ export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch
   const cards = sources.map((source) => expectedGeneratorOutputSize(ready.params, source));
   const widths = [...cards.map(({ width }) => width), ...sources.map((source) => widestOutput(ready.params, source))];
   const largest = { width: Math.max(...widths), height: Math.max(...cards.map(({ height }) => height)) };
-  const places = batch.again.length ? [] : resultPlaces(generator, shots.length, largest);
+  const missed = shots.map(({ camera, variant }) => {
+    return batch.missed.find((each) => each.camera === camera.input.source.vdId && each.variant === variant)?.at;
+  });
+  const hasPlaces = batch.again.length > 0 || missed.every(Boolean);
+  const places = hasPlaces ? missed : resultPlaces(generator, shots.length, largest);
   const tasks = shots.map((shot, index) => {
     const task = taskFor(generator, shot, ready, batch);
     return { variant: shot.variant, task: { ...task, size: cards[index] ?? largest, at: places[index] } };
   });
   return tasks.sort((one, other) => one.variant - other.variant).map(({ task }) => task);
+}
+
+/** Where the pictures would be that a generator has not brought: the cards there go when it works again. */
+export function missedBy({ vdId }: CanvasNode): Missed[] {
+  const cards = canvasNodes().filter(isErrorNode);
+  return cards
+    .filter(({ vdSourceId, vdOrderId }) => vdSourceId === vdId && !vdOrderId)
+    .map((card) => ({ camera: card.vdCameraId, variant: card.vdVariant, at: card.position() }));
 }
 
 function allShots({ cameras }: ReadyRun, { batch, present }: Batch): ReadyShot[] {

@@ -10,7 +10,7 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
-import { cameraTasks } from './camera-tasks';
+import { cameraTasks, missedBy } from './camera-tasks';
 import { expandInputs, groupsAtInputs } from './expand-inputs';
 import { amongShots, counted, madeSoFar, nothingMissing, runIdFor } from './made-so-far';
 import { missingInput } from './missing-input';
@@ -63,6 +63,7 @@ export async function runGeneratorNode(
   const count = shape.cameras * shape.batch;
   if (present.length >= count) return nothingMissing(present);
   const runId = runIdFor(node, again, present.length > 0);
+  const missed = goesOn ? missedBy(node) : [];
   return orderForGenerator(node, {
     engineId: params.engineId,
     step: '生成图片',
@@ -75,7 +76,7 @@ export async function runGeneratorNode(
       const ready = await prepare(node, params, mode);
       if (!again.length) shape.cameras = ready.cameras.length;
       shape.skipped = ready.skipped.length;
-      const tasks = cameraTasks(node, ready, { work, runId, batch: batchOf(params), again, present });
+      const tasks = cameraTasks(node, ready, { work, runId, batch: batchOf(params), again, present, missed });
       if (!tasks.length) return `${isPlan ? '楼层平面' : '结构机位'}全部读取失败，请检查图片文件是否还在项目里`;
       if (!again.length) tellMissing(ready, isPlan);
       return tasks;

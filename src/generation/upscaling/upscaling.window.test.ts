@@ -130,6 +130,20 @@ test('who asks again for what has failed is not offered it once more', async () 
   expect(canvasNodes().filter(isErrorNode)).toEqual([]);
 });
 
+test('what cannot be read has one card, also after a crash in the same run', async () => {
+  saveConfig('topaz302', { apiKey: 'any-key' });
+  let left: string[] = [];
+  answers['topaz302:upscale'] = () => {
+    left = [...engine.kept.values()].flatMap(({ note = '' }) => /餐厅/.exec(note)?.[0] ?? []);
+    return { ok: true, dataURL: pictureURL(120, 80), taskId: '1' };
+  };
+  await put('客厅', 0);
+  await put('餐厅', 900, 'gone.png');
+  await put('主卧', 1800);
+  const outcome = await runHdUpscale([...canvasNodes()], '2k', () => {}, { engineId: 'topaz302' });
+  expect([outcome.message, canvasNodes().filter(isErrorNode).length, left]).toEqual(['高清放大完成 2 张', 1, []]);
+});
+
 test('what is deleted before its turn is not enlarged, and what is merged is', async () => {
   saveConfig('topaz302', { apiKey: 'any-key' });
   let orders = 0;

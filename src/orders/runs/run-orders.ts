@@ -180,11 +180,8 @@ function keepPlaces(
     // What is asked for again has been noted with its card.
     if (isNext || again) return { task, visual, forget() {} };
     const forget = noteAhead(scope, { image: { ...task.describe(), ...visual.position() }, card: size, recipe });
-    const prepare = async (work: OngoingWork) => {
-      const asked = await task.prepare(work);
-      forget();
-      return asked;
-    };
+    // It is ordered now, or has a card of its own.
+    const prepare = (work: OngoingWork) => task.prepare(work).finally(forget);
     return { task: { ...task, prepare }, visual, forget };
   });
   signal.addEventListener('abort', () => {

@@ -302,6 +302,7 @@ const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: s
   ['a refused key after some work', { status: 401 }, 10, 'service', true],
   ['words in place of a picture', WORDS, 4, 'no-picture', true],
   ['an empty answer', made(), 4, 'no-picture', true],
+  ['only word that it is taken on', { text: '{"message":"提交成功","data":{"task_id":"1"}}' }, 0, 'no-picture', true],
   ['an answer that was cut off', { text: '{"data":[{"b64_json":"' }, 4, 'cut-short', true],
   ['something that is no picture', made({ b64_json: 'bm8gcGljdHVyZQ' }), 4, 'cut-short', true],
   ['a picture that was cut off', HALF, 4, 'cut-short', true],

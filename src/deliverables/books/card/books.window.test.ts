@@ -20,8 +20,10 @@ import { hands } from '../../../canvas/test-hands';
 import { openFreshProject, openProject, openTestNodes, pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
 import { startGeneration } from '../../../generation/start-generation';
 import { UNNAMED_ROOM } from '../../../materials/store/store';
+import { startTools } from '../../../tools/start-tools';
 import { newSoftItem, storedSoftConfig } from '../../furnishing/items';
 import { startFurnishing } from '../../furnishing/start-furnishing';
+import { startPlanting } from '../../planting/start-planting';
 import { layoutConfigDefaults, storedLayoutConfig } from '../config/layout-config';
 import { presentLayout, takeBook } from '../plan/book';
 import { layoutPageCopy, setLayoutPageCopy, withItems } from '../plan/page-copy';
@@ -37,7 +39,9 @@ import { shownPage } from './shown-page';
 await page.viewport(1000, 800);
 openTestNodes();
 startGeneration();
+startTools();
 startFurnishing();
+startPlanting();
 startBooks();
 const opened = vi.fn();
 registerBookEditor(opened);
@@ -120,10 +124,15 @@ test('a book shows what its pictures have become, and calls them as the designer
     toolKind: 'inpaint',
     room: UNNAMED_ROOM,
   });
-  setSelection([room, large, edited], true);
+  await putNode({ id: '重绘', type: 'tool', toolKind: 'inpaint', toolLabel: '局部重绘', source: '大' });
+  const byCard = await putPicture('又改', { label: '局部重绘 · 换成木色', source: '重绘', toolKind: 'inpaint' });
+  const planting = await putNode({ id: '植入', type: 'softplant' });
+  createGraphEdge(byCard, planting);
+  const planted = await putPicture('沙发', { label: '软装植入 · 三人沙发', source: '植入', toolKind: 'softplant' });
+  setSelection([room, large, edited, byCard, planted], true);
   const card = makeBook();
-  expect(card.vdLayout.items.map(({ label }) => label)).toEqual(['客厅', '客厅', '客厅']);
-  expect(card.vdLayout.items.map(({ room }) => room)).toEqual(['客厅', '主卧', '']);
+  expect(card.vdLayout.items.map(({ label }) => label)).toEqual(['客厅', '客厅', '客厅', '客厅', '客厅']);
+  expect(card.vdLayout.items.map(({ room }) => room)).toEqual(['客厅', '主卧', '', '', '']);
 
   const { version } = shownPage(card);
   room.rotation(90);
@@ -131,7 +140,7 @@ test('a book shows what its pictures have become, and calls them as the designer
   // Nor is it told any more of a room that the user has taken from it.
   room.vdRoom = '';
   afterMutation();
-  expect(takeBook(card).layout.items.map(({ room }) => room)).toEqual(['', '主卧', '']);
+  expect(takeBook(card).layout.items.map(({ room }) => room)).toEqual(['', '主卧', '', '', '']);
   const [turned] = takeBook(card).pictures.values();
   expect(turned).toMatchObject({ name: '客厅 · 黄昏', turned: { rotation: 90 } });
   expect(shownPage(card).version).not.toBe(version);

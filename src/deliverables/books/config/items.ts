@@ -5,7 +5,10 @@ import { picturesOf } from '../../../canvas/stage/node-kinds';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
 import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { joined } from '../../../shell/texts';
+import { isToolNode } from '../../../tools/tool-node';
+import { sourceOf } from '../../../tools/tool-source';
 import { isPlainName } from '../../plain-names';
+import { isSoftPlantNode, softPlantSourceNode } from '../../planting/soft-plant-node';
 import type { LayoutConfig, LayoutItem } from './layout-config';
 
 /** What a picture is called that has no name of its own. */
@@ -61,11 +64,18 @@ export function captionWithRoom(item: Pick<LayoutItem, 'label' | 'room'>): strin
 /** What the user calls a picture, whatever tools have made of it since: they work on copies, and name these anew. */
 function nameOf(node: CanvasNode, copies: readonly CanvasNode[] = []): string {
   const name = (isImageNode(node) ? pictureName(node) : (node.vdLabel ?? '')).trim();
-  const original = MADE_BY_TOOL.test(name) ? presentNode(node.vdSourceId) : undefined;
-  if (original && picturesOf(original)?.isMedia && !copies.includes(original)) {
-    return nameOf(original, [...copies, node]);
-  }
+  const isMade = MADE_BY_TOOL.test(name) && !isToolNode(node);
+  const maker = isMade ? presentNode(node.vdSourceId) : node;
+  const original = workedOn(maker) ?? maker;
+  const known = [...copies, node];
+  if (original && picturesOf(original)?.isMedia && !known.includes(original)) return nameOf(original, known);
   return ownName(name);
+}
+
+/** The picture that a card changes, or shows something in. */
+function workedOn(card: CanvasNode | undefined): CanvasNode | undefined {
+  if (isToolNode(card)) return sourceOf(card);
+  return isSoftPlantNode(card) ? softPlantSourceNode(card) : undefined;
 }
 
 /** A name without what tools have added to it; empty where nothing else is left. */
