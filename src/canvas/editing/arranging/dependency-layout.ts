@@ -48,9 +48,10 @@ export function dependencyLayout(
   const found = components(items, pairs);
   const loose = found.filter(isLoose).flat();
   const isTogether = loose.length >= MANY;
-  const blocks = asTheyStand(found.filter((members) => !isTogether || !isLoose(members))).map((members) =>
-    blockAround(gatherersIn(members, pairs, children), { members, pairs, feeding, viewShape }),
-  );
+  const blocks = asTheyStand(found.filter((members) => !isTogether || !isLoose(members))).map((members) => {
+    const own = members.flatMap(({ id }) => (children.get(id) ?? []).map((child): FeedingPair => [id, child]));
+    return blockAround(gatherersIn(members, own, children), { members, pairs: own, feeding, viewShape });
+  });
   if (isTogether) blocks.push(pictureGrid(loose, viewShape));
   const places = new Map<string, Point>();
   for (const { block, x, y } of inRows(blocks, { gap: BLOCK_GAP })) {
@@ -76,11 +77,14 @@ function gatherersIn(
   children: Relatives,
 ): ArrangedItem[] {
   const ends = members.filter(({ id, isPicture }) => !isPicture && !children.has(id));
-  const others = members.filter((item) => !ends.includes(item));
-  const workflows = components(others, pairs).filter(({ length }) => length > 1);
-  const feeds = (workflow: readonly ArrangedItem[], end: ArrangedItem) =>
-    workflow.some(({ id }) => children.get(id)?.includes(end.id));
-  return ends.filter((end) => workflows.filter((workflow) => feeds(workflow, end)).length > 1);
+  if (ends.length === 0) return [];
+  const before = new Map(ends.map(({ id }) => [id, new Set<unknown>()]));
+  const others = members.filter(({ id }) => !before.has(id));
+  for (const workflow of components(others, pairs)) {
+    if (workflow.length === 1) continue;
+    for (const { id } of workflow) for (const child of children.get(id) ?? []) before.get(child)?.add(workflow);
+  }
+  return ends.filter(({ id }) => (before.get(id)?.size ?? 0) > 1);
 }
 
 interface Whole {
