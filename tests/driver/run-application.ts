@@ -51,16 +51,7 @@ export interface ApplicationOptions {
 }
 
 /** Starts the built application without a screen and waits for its page. */
-export async function runApplication(options: ApplicationOptions): Promise<Application> {
-  return start(options).catch((failure) => {
-    // A browser that has ended while it started says nothing of the application: that would do so again.
-    if (!String(failure).includes('has been closed')) throw failure;
-    console.warn('Started once more', failure);
-    return start(options);
-  });
-}
-
-async function start({
+export async function runApplication({
   userData,
   dialogs = [],
   args = [],

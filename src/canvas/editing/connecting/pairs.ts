@@ -26,6 +26,7 @@ export function canEnd(node: CanvasNode, end: CanvasNode, side: PortSide): boole
   return node !== end && (graphPortForConnection(from, to) !== null || !!broughtAgain(from, to));
 }
 
+/** How a node gets again what an edge from there had brought, when that edge is still there. */
 function broughtAgain(from: CanvasNode, to: CanvasNode): (() => void) | undefined {
   const isThere = [...(graphStore().incoming.get(to.vdId) ?? [])].some(
     (id) => graphStore().edges.get(id)?.from === from.vdId,
