@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { saveAllWork, unsavedProjects } from '../../../../shell/lasting-work';
 import { part } from '../../../../shell/page-elements';
 import { clearScene } from '../../../stage/clearing';
-import { redo, undo } from '../../../stage/history/history';
+import { historyDepth, redo, undo } from '../../../stage/history/history';
 import { canvasNodes, nodes } from '../../../stage/node-list';
 import { changeProject, projectScope } from '../../../stage/project-scope';
 import { selection } from '../../../stage/selection';
@@ -288,6 +288,18 @@ test('an import that outlives its project puts nothing into the next one, and en
   await until(() => expect(toasts()).toEqual(['图片已导入']));
   expect(nodes).toHaveLength(1);
   expect(stored.mock.calls.length).toBeLessThan(20);
+});
+
+test('an import whose project is opened anew meanwhile puts nothing there, and leaves nothing to undo', async () => {
+  const { showing } = projectScope() ?? {};
+  answers['img:write'] = (picture) => {
+    if (!showing?.aborted) openProject('别墅');
+    return storePicture(picture);
+  };
+  drop(await pictures([3, 2], [3, 2]));
+  await until(() => expect(showing?.aborted).toBe(true));
+  await until(() => expect(unsavedProjects()).toEqual([]));
+  expect([nodes, historyDepth().undo]).toEqual([[], 0]);
 });
 
 test.each([
