@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { connect, disconnect, graphStore } from '../../canvas/graph/open-graph';
+import { renameNode } from '../../canvas/kinds/image/rename';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { arriving } from '../../canvas/stage/arrivals';
 import { pushUndo, undo } from '../../canvas/stage/history/history';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
-import { nodes } from '../../canvas/stage/node-list';
+import { nodeById, nodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import type { CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 import { toasts } from '../../shell/test-desktop';
@@ -265,6 +266,27 @@ test('whoever comes back to the window finds what another computer has changed m
     expect(shown()).toEqual(['v2', 'theirs']);
   });
   expect(toasts()).toEqual(['项目已在别处更改，已载入最新内容']);
+});
+
+const pointer = (type: string, buttons: number) => () => dispatchEvent(new PointerEvent(type, { buttons }));
+const rename = () => renameNode(nodeById('v1') ?? putCard('v1'));
+const giveUp = () => dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+
+test.each<[doing: string, begin: () => unknown, end: () => unknown, told: string[]]>([
+  ['holds or draws something', pointer('pointerdown', 1), pointer('pointerup', 0), []],
+  ['writes on a node', rename, giveUp, ['项目已在别处更改。写完后再载入最新内容']],
+])('what another computer has changed waits while the user %s', async (_doing, begin, end, told) => {
+  await openOnCanvas(villa);
+  desktop.disk.set(villa.path, canvasOf([card('v1'), card('theirs')]));
+  begin();
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(desktop.asked.at(-1)).toBe('canvas:load'));
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect([shown(), toasts()]).toEqual([['v1', 'v2'], told]);
+  putCard('mine');
+  afterMutation();
+  end();
+  await vi.waitFor(() => expect(shown()).toEqual(['v1', 'theirs', 'mine']));
 });
 
 test('a project whose canvas was still on its way is shown once that has come, and the empty one is never saved over it', async () => {
