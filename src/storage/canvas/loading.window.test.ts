@@ -260,6 +260,8 @@ test('whoever comes back to the window finds what another computer has changed m
   await openOnCanvas(villa);
   dispatchEvent(new Event('focus'));
   await vi.waitFor(() => expect(desktop.asked).toContain('canvas:isCurrent'));
+  // What is selected comes to the front, and is no change of the user's.
+  nodeById('v1')?.x(3);
   desktop.disk.set(villa.path, canvasOf([card('v2', 7), card('theirs')]));
   await vi.waitFor(() => {
     dispatchEvent(new Event('focus'));
@@ -287,6 +289,23 @@ test.each<[doing: string, begin: () => unknown, end: () => unknown, told: string
   afterMutation();
   end();
   await vi.waitFor(() => expect(shown()).toEqual(['v1', 'theirs', 'mine']));
+});
+
+test('of a node that both computers have changed, the files keep what each has done', async () => {
+  await openOnCanvas(villa);
+  rename();
+  desktop.disk.set(villa.path, canvasOf([card('v1', 7), card('v2')]));
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(toasts()).toHaveLength(1));
+  const field = document.querySelector<HTMLInputElement>('.note-edit input');
+  for (const label of ['客', '客厅']) {
+    if (field) field.value = label;
+    await saveCanvasNow();
+    expect(desktop.disk.get(villa.path)?.nodes[0]).toEqual({ ...card('v1', 7), label });
+  }
+  giveUp();
+  await vi.waitFor(() => expect(nodeById('v1')?.x()).toBe(7));
+  expect(desktop.disk.get(villa.path)?.nodes).toEqual([card('v1', 7), card('v2')]);
 });
 
 test('a project whose canvas was still on its way is shown once that has come, and the empty one is never saved over it', async () => {

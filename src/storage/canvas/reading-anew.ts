@@ -15,7 +15,7 @@ import { canvasPhase } from './canvas-phase';
 import { cachedProjectState, doubtProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
 import { rebuildCanvas } from './restoring';
 import { isCanvasDirty } from './save-status';
-import { saveEverything, startSavingFrom } from './saving';
+import { saveBeside, saveEverything, startSavingFrom } from './saving';
 import { buildSaveDiff, snapshotState } from './snapshots';
 import { loadThumbIndex } from './thumb-indexes';
 import { inTurn, isBusy } from './turns';
@@ -49,6 +49,7 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
     if (await request('canvas:isCurrent', { projectPath: project.path, revision: shown.revision })) return;
     const answer = await readFiles(scope, showing);
     if (!answer || !isNews(project, answer) || showing.aborted) return;
+    saveBeside(answer.state.nodes);
     const where = answer.replaced ? '，本机之前的画布在“版本历史”中' : '';
     // Until then, the files hold more than the canvas, and more than what its saves leave in memory.
     let isBehind = true;
@@ -65,7 +66,8 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
       await handsOff();
       // What is being written in large editors stays there: on the canvas, it would stand against all that is new in the files.
       saveNodeEditors();
-      if (showing.aborted || !(await saveEverything())) return;
+      // What was only looked at has come to the front: that is no reason to write it over what another computer has made of it.
+      if (showing.aborted || (isCanvasDirty() && !(await saveEverything()))) return;
     } while (!(await inTurn(project.path, () => readAnew(scope, showing, where))));
     isBehind = false;
   } catch (failure) {
@@ -120,7 +122,10 @@ async function readAnew(scope: ProjectScope, showing: AbortSignal, where: string
   const { project } = scope;
   const answer = await readFiles(scope, showing);
   if (showing.aborted || !answer || !isNews(project, answer)) return true;
-  if (isCanvasDirty() || isWorkedOn(scope) || handsAreOn()) return false;
+  if (isCanvasDirty() || isWorkedOn(scope) || handsAreOn()) {
+    saveBeside(answer.state.nodes);
+    return false;
+  }
   const { state, source, journalWarning, revision } = answer;
   if (!(await rebuildCanvas(showing, { ...state, stage: shownView() }))) return true;
   emptyHistory();
