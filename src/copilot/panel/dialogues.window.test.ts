@@ -14,6 +14,7 @@ import { clearPictures, followSelected } from '../context/image-context';
 import { currentSession, type Session } from '../conversation/sessions';
 import { readSentence } from '../intents/read-request';
 import { stopPlan } from '../plans/plan-work';
+import { setCopilotMode } from './modes';
 import { send } from './send';
 import { plansOf, setOffBy } from './set-off';
 
@@ -24,6 +25,7 @@ startReplies();
 const ROOMS = ['客厅', '主卧', '次卧', '厨房', '书房'];
 
 beforeEach(async () => {
+  setCopilotMode('confirm');
   openFreshProject();
   newGraphStore();
   openProject(`别墅 ${Math.random()}`);
@@ -115,6 +117,7 @@ test.each([
   ['a wish that nobody can carry out', () => say('沙发换成墨绿色'), '继续运行 渲染吧'],
   ['a pause', () => say('先别渲，等客户确认'), '继续 接着来 继续运行 渲染吧'],
   ['thanks', () => say('谢谢'), '继续 接着来 继续运行 渲染吧'],
+  ['a word that one of its pictures is to wait', () => say('厨房等会儿再渲'), '继续运行'],
   ['a stop', stop, '继续 接着来 再试一次 重试 继续运行'],
   ['a failure', fail, '继续 接着来 再试一次 重试 继续运行 渲染吧 重新渲染 重来'],
   [
@@ -199,6 +202,33 @@ test.each(['换成夜景', '渲染成夜景', '再来一张', '重新渲染', '�
     expect([lastPlan()?.phase, planned()]).toEqual(['ready', ['客厅']]);
   },
 );
+
+test.each(['厨房等会儿再渲', '渲染客厅，厨房等会儿', '先渲客厅，其他的等客户确认', '厨房的台面是什么材质？'])(
+  'who says %s and then 渲吧 is asked which pictures are meant',
+  async (before) => {
+    setCopilotMode('auto');
+    await say(before);
+    const had = bought();
+    expect([await say('好了，渲吧'), bought()]).toEqual([expect.stringContaining('要做哪几张'), had]);
+    await say('厨房');
+    expect([planned(), bought()]).toEqual([['厨房'], had + 1]);
+  },
+);
+
+test('who praises one of several new pictures, and then says 放大, is asked, too', async () => {
+  setCopilotMode('auto');
+  await say('渲染', '客厅不错');
+  expect([await say('放大'), bought()]).toEqual([expect.stringContaining('要做哪几张'), ROOMS.length]);
+});
+
+test('what was stopped is not ordered anew as a whole by 渲吧 alone', async () => {
+  await say('渲染');
+  await stop();
+  setCopilotMode('auto');
+  const had = bought();
+  await say('渲吧');
+  expect([lastPlan()?.phase, bought()]).toEqual(['ready', had]);
+});
 
 test.each(['渲染吧', '不错，先渲吧', '对，就渲这张', '好的，渲染客厅', '业主说可以，渲吧'])(
   'a plan for one of several pictures is carried out by %s, and none made for the others',

@@ -11,17 +11,16 @@ import {
   isChoice,
   isOtherMeant,
   isTaskAlone,
-  type Reading,
   type Request,
-  readSentence,
+  spokenOf,
   wantsUndo,
 } from '../intents/read-request';
 import { detectPlan, isOfLast } from '../plans/detect-plan';
-import type { Plan, PlanKind, PlanWork } from '../plans/plan';
+import type { Detail, Plan, PlanKind, PlanWork } from '../plans/plan';
 import { carryOutPlan, dropPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
-import { plansOf, setOffBy, waitingPlan } from './set-off';
+import { isPartMeant, plansOf, read, setOffBy, waitingPlan } from './set-off';
 
 const TASKS: Record<PlanKind, string> = {
   render: '多机位渲染',
@@ -96,7 +95,9 @@ function withUnanswered(session: Session, text: string): string {
   if (!unanswered || (reading.assent && !reading.request)) return text;
   session.unanswered = '';
   if (isChoice(reading)) return `${unanswered}，不对，${text}`;
-  return isTaskAlone(reading) && read(unanswered).request?.isHalf ? `${unanswered}，${text}` : text;
+  return isTaskAlone(reading) && !waitingPlan(session) && read(unanswered).request?.isHalf
+    ? `${unanswered}，${text}`
+    : text;
 }
 
 /** Offers what is ordered, or says why that is not possible. */
@@ -127,10 +128,17 @@ async function plan(session: Session, text: string, request: Request, answer: (w
     setOff(session, waiting, answer);
     return;
   }
+  if (!corrected && isUntold(session, whole, detected.plan)) {
+    session.unanswered = wanted;
+    answer('要做哪几张？可以说「全部」或「第 1 张」，或在画布选中需要的图片后再发送。');
+    return;
+  }
   if (corrected) replacePlan(session, corrected);
   const later = detected.next.map((task) => `「${TASKS[task]}」`).join('、');
   if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
-  offer(session, detected, wanted);
+  const isTwice = !whole.isAgain && plansOf(session).some((work) => isRepeated(detected.plan, work));
+  const twice = isTwice ? '其中可能有刚才已经下单的图片' : '';
+  offer(session, { ...detected, doubt: detected.doubt || twice }, wanted);
 }
 
 /** Where nothing has been planned yet, what is selected can be a workflow that was left in the middle. */
@@ -169,12 +177,22 @@ function isSame(plan: Plan, { plan: shown, isBegun }: PlanWork): boolean {
   return !isBegun && said(plan) === said(shown);
 }
 
-/** What a sentence wants, said of the pictures at hand. */
-function read(sentence: string): Reading {
-  return readSentence(
-    sentence,
-    contextPictures().map(({ room }) => room),
-  );
+/** Whether a request is of all pictures at hand only as it names none, though the user has spoken of some of them last. */
+function isUntold({ conversation }: Session, { said }: Request, { kind, pictures }: Plan): boolean {
+  // A book is of all, unless told otherwise.
+  const isOfAll = kind !== 'layout' && pictures.length > 1 && pictures.length === contextPictures().length;
+  if (!isOfAll || spokenOf(said)) return false;
+  const sentences = conversation.messages.filter(({ role }) => role === 'user');
+  const ofThese = sentences.filter((sentence) => sentence.pictures === sentences.at(-1)?.pictures);
+  return isPartMeant(ofThese.map(({ text }) => text));
+}
+
+/** Whether a plan would buy once more what an earlier one has. Who has stopped that, and says `渲吧`, may only want the rest. */
+function isRepeated({ kind, pictures, details, toBuy }: Plan, { plan, agreed, isBegun, hasFailed }: PlanWork): boolean {
+  const isSamePicture = pictures.some(({ id }) => plan.pictures.some((earlier) => earlier.id === id));
+  const manner = (all: readonly Detail[]) => JSON.stringify(all.filter(([, value]) => !/^\d+ [张组]/.test(value)));
+  const isBought = isBegun && !hasFailed && kind === plan.kind && toBuy() > 0;
+  return isBought && isSamePicture && manner(details()) === manner(agreed ?? []);
 }
 
 function lastRunning(session: Session): PlanWork | undefined {

@@ -14,7 +14,7 @@ import {
 } from '../context/image-context';
 import type { Clause, Task } from '../intents/clause';
 import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
-import { names, type Request } from '../intents/read-request';
+import { type Request, saysWhich } from '../intents/read-request';
 import { layoutPlan } from './layout-plan';
 import type { Detail, Made, Plan, PlanKind, PlannedPicture, PlanWork } from './plan';
 import { renderPlan } from './render-plan';
@@ -68,16 +68,11 @@ export async function detectPlan(request: Request, works: readonly PlanWork[]): 
  * since.
  */
 export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan, made, isBegun }: PlanWork): boolean {
-  const saysWhich = ({ signs, text, meant, out, count }: Clause) =>
-    names(meant) ||
-    names(out) ||
-    /[全余选果各]/.test(signs) ||
-    /[这那](?:几|[些批组套])/.test(text) ||
-    (count > 0 && count !== plan.pictures.length);
+  const isOther = (part: Clause) => saysWhich(part) || (part.count > 0 && part.count !== plan.pictures.length);
   const isUntouched = made.at === selectionMoment();
   const saysMore = Object.keys(looks).length > 0 || said.some(({ count }) => count > 0);
   const goesOn = isHalf || isAgain ? isUntouched || !isBegun : isUntouched && saysMore;
-  return plan.kind === 'render' && task === 'render' && goesOn && !said.some(saysWhich);
+  return plan.kind === 'render' && task === 'render' && goesOn && !said.some(isOther);
 }
 
 /**
