@@ -242,7 +242,7 @@ export function isOnlyAgain({ isAgain, said, unheard }: Request): boolean {
 
 /** Whether a part says which pictures are meant. */
 export function saysWhich({ signs, text, meant, out }: Clause): boolean {
-  return names(meant) || names(out) || /[全余选果各]/.test(signs) || /[这那](?:几|[些批组套])/.test(text);
+  return names(meant) || names(out) || /[全余选果]/.test(signs) || /[这那](?:几|[些批组套])/.test(text);
 }
 
 /** Whether a sentence speaks of `all` pictures, or only of a `part` of them. Null: it says nothing of that. */

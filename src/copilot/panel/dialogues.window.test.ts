@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { nodeById } from '../../canvas/stage/node-list';
-import { openFreshProject, openProject, openTestNodes } from '../../canvas/test-nodes';
+import { openFreshProject, openProject, openTestNodes, pictureURL, storePicture } from '../../canvas/test-nodes';
 import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
 import { startGeneration } from '../../generation/start-generation';
@@ -18,7 +18,8 @@ import { setCopilotMode } from './modes';
 import { send } from './send';
 import { plansOf, setOffBy } from './set-off';
 
-const engine = openTestEngine(openTestNodes());
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
 startGeneration();
 startReplies();
 
@@ -195,7 +196,7 @@ test('其他的 are those that were not planned yet, and 失败的 what a plan l
   expect([lastPlan()?.phase, bought() - before]).toEqual(['done', 1]);
 });
 
-test.each(['换成夜景', '渲染成夜景', '再来一张', '重新渲染', '这张换个角度再出一张'])(
+test.each(['换成夜景', '渲染成夜景', '再来一张', '再各来一张', '重新渲染', '这张换个角度再出一张'])(
   'after a render of one of several pictures, %s is of that one',
   async (words) => {
     await say('渲染客厅', '好的', words);
@@ -228,6 +229,24 @@ test('what was stopped is not ordered anew as a whole by 渲吧 alone', async ()
   const had = bought();
   await say('渲吧');
   expect([lastPlan()?.phase, bought()]).toEqual(['ready', had]);
+  expect(lastPlan()?.plan.notes()).toContain('其中可能有刚才已经下单的图片。');
+});
+
+test('放大全部 after one picture was enlarged is of all photographs, and not of the enlarged one', async () => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  answers['img:write'] = storePicture;
+  answers['runninghub:upscale'] = () => ({ ok: true, urls: [pictureURL(120, 80)], taskId: '1', resolution: '2k' });
+  await say('放大第一张图', '好的');
+  expect([lastPlan()?.phase, planned()]).toEqual(['done', ['客厅']]);
+  await say('放大全部');
+  expect(planned()).toEqual(ROOMS);
+});
+
+test('放大 after a render of two pictures is of the two new ones', async () => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  await say('渲染客厅和主卧', '好的', '放大');
+  expect(lastPlan()?.plan).toMatchObject({ kind: 'upscale', pictures: [{}, {}] });
+  expect(ROOMS.filter((room) => planned()?.includes(room))).toEqual([]);
 });
 
 test.each(['渲染吧', '不错，先渲吧', '对，就渲这张', '好的，渲染客厅', '业主说可以，渲吧'])(

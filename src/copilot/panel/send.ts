@@ -2,7 +2,7 @@ import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
 import { reply } from '../chat/chat-reply';
-import { contextPictures, isAnotherSelected } from '../context/image-context';
+import { contextPictures, isAnotherSelected, numberedPictures } from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { madeElsewhere } from '../intents/elsewhere';
 import { isUnclear } from '../intents/order-for';
@@ -20,7 +20,7 @@ import type { Detail, Plan, PlanKind, PlanWork } from '../plans/plan';
 import { carryOutPlan, dropPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
-import { isPartMeant, plansOf, read, setOffBy, waitingPlan } from './set-off';
+import { isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
 
 const TASKS: Record<PlanKind, string> = {
   render: '多机位渲染',
@@ -31,6 +31,8 @@ const TASKS: Record<PlanKind, string> = {
 };
 
 const HOW_TO_RUN = '要执行上面的计划，请按卡片上的按钮，或说「继续运行」。';
+
+const TWICE = '其中可能有刚才已经下单的图片';
 
 /** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
 export async function send(session: Session, said: string): Promise<void> {
@@ -137,8 +139,8 @@ async function plan(session: Session, text: string, request: Request, answer: (w
   const later = detected.next.map((task) => `「${TASKS[task]}」`).join('、');
   if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
   const isTwice = !whole.isAgain && plansOf(session).some((work) => isRepeated(detected.plan, work));
-  const twice = isTwice ? '其中可能有刚才已经下单的图片' : '';
-  offer(session, { ...detected, doubt: detected.doubt || twice }, wanted);
+  const notes = () => [`${TWICE}。`, ...detected.plan.notes()];
+  offer(session, isTwice ? { plan: { ...detected.plan, notes }, doubt: detected.doubt || TWICE } : detected, wanted);
 }
 
 /** Where nothing has been planned yet, what is selected can be a workflow that was left in the middle. */
@@ -178,13 +180,12 @@ function isSame(plan: Plan, { plan: shown, isBegun }: PlanWork): boolean {
 }
 
 /** Whether a request is of all pictures at hand only as it names none, though the user has spoken of some of them last. */
-function isUntold({ conversation }: Session, { said }: Request, { kind, pictures }: Plan): boolean {
+function isUntold(session: Session, { said }: Request, { kind, pictures }: Plan): boolean {
   // A book is of all, unless told otherwise.
   const isOfAll = kind !== 'layout' && pictures.length > 1 && pictures.length === contextPictures().length;
-  if (!isOfAll || spokenOf(said)) return false;
-  const sentences = conversation.messages.filter(({ role }) => role === 'user');
-  const ofThese = sentences.filter((sentence) => sentence.pictures === sentences.at(-1)?.pictures);
-  return isPartMeant(ofThese.map(({ text }) => text));
+  const atHand = numberedPictures().join('、');
+  const ofThese = session.conversation.messages.filter((message) => message.pictures === atHand);
+  return isOfAll && !spokenOf(said) && isPartMeant([...ofThese.map(({ text }) => text), ...saidSincePlan(session)]);
 }
 
 /** Whether a plan would buy once more what an earlier one has. Who has stopped that, and says `渲吧`, may only want the rest. */

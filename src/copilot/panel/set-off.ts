@@ -1,7 +1,7 @@
 import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import { selection } from '../../canvas/stage/selection';
 import { contextPictures, isAnotherSelected, selectedIds } from '../context/image-context';
-import type { Session, ThreadEntry } from '../conversation/sessions';
+import type { Session } from '../conversation/sessions';
 import { type Assent, isOnlyAgain, type Reading, type Request, readSentence, spokenOf } from '../intents/read-request';
 import type { PlanWork } from '../plans/plan';
 import { workflowNodeDescriptor } from '../workflows/workflow-steps';
@@ -47,10 +47,13 @@ export function setOffBy({ assent, request, clauses }: Reading, session: Session
 }
 
 /** Whether what is ordered is none of what waits. */
-function isOfOther(request: Request, waiting: PlanWork | null, { thread }: Session): boolean {
+function isOfOther(request: Request, waiting: PlanWork | null, session: Session): boolean {
   if (request.task === 'run') return !request.isAsked && isOtherWorkSelected(waiting);
   if (request.task !== waiting?.plan.kind || isElsewhere(waiting) || isOfRest(request, waiting)) return true;
-  return waiting.plan.pictures.length > 1 && !spokenOf(request.said) && isPartMeant(toldSincePlan(thread));
+  // After `厨房先别动`, `渲吧` may not be of all. Questions about the kitchen and other orders change nothing.
+  const isTold = (text: string) => read(text).clauses.every(({ mood }) => !/question|ordered|asked/.test(mood));
+  const told = saidSincePlan(session).filter(isTold);
+  return waiting.plan.pictures.length > 1 && !spokenOf(request.said) && isPartMeant(told);
 }
 
 /** Whether the user has selected another picture since, or one of several. */
@@ -73,11 +76,10 @@ function isOfRest({ orders }: Request, { plan }: PlanWork): boolean {
   return isRest && contextPictures().some(({ id }) => !plan.pictures.some((picture) => picture.id === id));
 }
 
-/** After `厨房先别动`, `渲吧` may not be of all that a plan shows. Questions about the kitchen and other orders change nothing. */
-function toldSincePlan(thread: readonly ThreadEntry[]): string[] {
+/** What the user has said since a plan was shown. */
+export function saidSincePlan({ thread }: Session): string[] {
   const since = thread.slice(thread.findLastIndex(({ kind }) => kind === 'plan') + 1);
-  const said = since.flatMap((entry) => (entry.kind === 'message' && entry.role === 'user' ? entry.text : []));
-  return said.filter((text) => read(text).clauses.every(({ mood }) => !/question|ordered|asked/.test(mood)));
+  return since.flatMap((entry) => (entry.kind === 'message' && entry.role === 'user' ? entry.text : []));
 }
 
 /** Whether the user has spoken of some of the pictures last, and not of all. */
