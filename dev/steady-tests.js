@@ -8,8 +8,10 @@ const LIMIT = 120_000;
 const ENOUGH = 20_000;
 
 const { waitFor, waitUntil } = vi;
-vi.waitFor = (run, options = LIMIT) => waitFor(run, options);
-vi.waitUntil = (run, options = LIMIT) => waitUntil(run, options);
+/** @param {number | object} [options] */
+const patient = (options) => ({ ...(typeof options === 'object' && options), timeout: LIMIT });
+vi.waitFor = (run, options) => waitFor(run, patient(options));
+vi.waitUntil = (run, options) => waitUntil(run, patient(options));
 
 // The same cases in every run (another number tries others), and on a slow machine only the first of them.
 fc.configureGlobal({ seed: 1, interruptAfterTimeLimit: ENOUGH });

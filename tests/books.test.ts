@@ -25,11 +25,11 @@ test('photographs become a book that the client gets as PDF and as a web page', 
   const [pdf, web] = [join(folder, '王宅.pdf'), join(folder, '王宅.html')];
   studio.answerDialogs(pdf, web);
   await page.getByRole('button', { name: '导出整套 PDF' }).click();
-  await page.getByText(`已导出方案册 PDF：${pdf}`).waitFor();
+  await studio.told(`已导出方案册 PDF：${pdf}`);
   await page.getByRole('button', { name: '导出网页版' }).click();
-  await page.getByText(`已导出网页版方案：${web}`).waitFor();
+  await studio.told(`已导出网页版方案：${web}`);
   await page.getByRole('button', { name: '保存', exact: true }).click();
-  await page.getByText('版式输出已更新').waitFor();
+  await studio.told('版式输出已更新');
   expect(readFileSync(pdf, 'latin1').match(/\/Type \/Page /g)).toHaveLength(2);
 
   const browser = await chromium.launch({ executablePath: findChromium() });

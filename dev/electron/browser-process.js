@@ -77,7 +77,11 @@ export class BrowserProcess extends EventEmitter {
     /** Settles when the program has ended. */
     this.ended = new Promise((resolve) => {
       this.#child.once('error', resolve);
-      this.#child.once('exit', resolve);
+      this.#child.once('exit', (_code, signal) => {
+        // It has crashed, or somebody has ended it.
+        if (signal) console.error(`[stand-in] Chromium ended by ${signal}`);
+        resolve(undefined);
+      });
     }).then(() => {
       this.#over = true;
       for (const { reject } of this.#waiting.values()) reject(new Error('Chromium has ended'));

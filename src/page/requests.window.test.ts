@@ -113,11 +113,13 @@ async function put({
     Object.assign(node?.vdLight ?? {}, light);
     connect({ from: node?.vdId, to: generator.vdId, port: 'light' });
   }
-  if (hasMaterials) {
-    changeMaterials('客厅', MATERIALS, '');
-    connect({ from: putMaterials().vdId, to: generator.vdId, port: 'material' });
-  }
+  if (hasMaterials) connectMaterials(generator.vdId);
   return generator;
+}
+
+function connectMaterials(to = 'generator'): void {
+  changeMaterials('客厅', MATERIALS, '');
+  connect({ from: putMaterials().vdId, to, port: 'material' });
 }
 
 const stored = ({ width, height }: { width: number; height: number }, color: string) => ({
@@ -153,8 +155,10 @@ const runMarked =
 
 const run = (setting: Setting) => async () => void (await runGeneratorNode(await put(setting)));
 
+/** Of the generator that has worked last. */
 function results(): ImageNode[] {
-  return canvasNodes().filter((node): node is ImageNode => isImageNode(node) && node.vdSourceId === 'generator');
+  const maker = nodeById('next') ? 'next' : 'generator';
+  return canvasNodes().filter((node): node is ImageNode => isImageNode(node) && node.vdSourceId === maker);
 }
 
 /** Makes the first result of a generator anew. */
@@ -168,9 +172,12 @@ const redraw =
     if (first) await rerollGeneratedImage(first);
   };
 
-/** Has another generator refine the first result, with marks on it, with a change that is only said, or without. */
+/**
+ * Has another generator refine the first result, with marks on it, with a change that is only said, or without. `beside` is what is
+ * connected there, too.
+ */
 const refine =
-  (setting: Setting, changed: object = {}, change: 'marked' | 'said' | '' = '') =>
+  (setting: Setting, changed: object = {}, change: 'marked' | 'said' | '' = '', beside: Setting = {}) =>
   async () => {
     await run(setting)();
     const [base, ...others] = results();
@@ -182,9 +189,8 @@ const refine =
       refinementRound: 2,
       consistencyReferenceIds: others.map(({ vdId }) => vdId),
     };
-    const params = { engineId: 'custom', model: 'nano-banana-pro', batch: 1, ...setting.params, ...changed };
-    const next = buildGeneratorGroup({ id: 'next', type: 'generator', x: 2900, params, continuationContext });
-    afterMutation();
+    const record = { id: 'next', x: 2900, continuationContext };
+    const next = await put({ ...beside, params: { ...setting.params, ...changed }, record });
     if (change) mark(base.vdId, 'next', '换掉茶几', change === 'marked');
     else connect({ from: base.vdId, to: 'next', port: 'structure' });
     await runGeneratorNode(next);
@@ -462,6 +468,12 @@ const ROWS: Record<string, () => Promise<void>> = {
   '精修 · 空间渲染，同组两张，只写了修改，夜晚的光影': refine({ pictures: ['客厅', '餐厅'], light: NIGHT }, {}, 'said'),
   '精修 · 平面表现': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'plan' } }),
   '精修 · 概念效果图': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'concept' } }),
+  '精修 · 概念效果图，参考图：氛围，夜晚的光影，另一张平面图': refine(
+    { pictures: ['平面图'], params: { designMode: 'concept', referenceMode: 'atmosphere' } },
+    {},
+    '',
+    { pictures: ['二层平面图'], style: '参考图', light: NIGHT },
+  ),
   '重绘 · 空间渲染': redraw({ pictures: ['客厅'] }),
   '重绘 · 空间渲染，外景图': redraw({ pictures: ['客厅'], light: VIEW }),
   '重绘 · 空间渲染，同组两张': redraw({ pictures: ['客厅', '餐厅'] }),
@@ -469,6 +481,17 @@ const ROWS: Record<string, () => Promise<void>> = {
   '重绘 · 空间渲染，同组两张，雨天的光影': redraw({ pictures: ['客厅', '餐厅'], light: RAIN }),
   '重绘 · 平面表现，两层中的一层': redraw({ pictures: ['平面图', '二层平面图'], params: { designMode: 'plan' } }),
   '重绘 · 空间渲染，参考图：材质与光影': redraw({ pictures: ['客厅'], style: '参考图' }),
+  '重绘 · 空间渲染，参考图：材质与光影，材质，只写了修改': redraw({}, undefined, async () => {
+    const generator = await put({ style: '参考图', hasMaterials: true });
+    await putPhotograph({ id: '客厅', label: '客厅' }, '#b08968', SHAPES.客厅);
+    mark('客厅', 'generator', '换掉茶几', false);
+    await runGeneratorNode(generator);
+  }),
+  '重绘 · 空间渲染，同组的另一张已删除': redraw({}, undefined, async () => {
+    await redraw({ pictures: ['客厅', '餐厅'] })();
+    const [, other] = results();
+    if (other) deleteNodes(new Set([other.vdId]));
+  }),
   '重绘 · 空间渲染，同组两张，参考图：氛围': redraw({
     pictures: ['客厅', '餐厅'],
     style: '参考图',
@@ -484,12 +507,40 @@ const ROWS: Record<string, () => Promise<void>> = {
     await runGeneratorNode(nodeById('generator') as GeneratorNode);
   }),
   '重绘 · 空间渲染，标记过的照片': redraw({}, undefined, runMarked({})),
+  '重绘 · 空间渲染，标记过的照片，后来连接了材质': redraw({}, connectMaterials, runMarked({})),
   '重绘 · 空间渲染，标记已删除': redraw({}, () => deleteNodes(new Set(['marks'])), runMarked({})),
+  '重绘 · 空间渲染，同组两张，标记已删除': redraw(
+    {},
+    () => deleteNodes(new Set(['marks'])),
+    async () => {
+      await putPhotograph({ id: '客厅', label: '客厅' }, '#b08968', SHAPES.客厅);
+      const generator = await put({});
+      mark('客厅', 'generator');
+      await putPhotograph({ id: '餐厅', label: '餐厅' }, '#b08968', SHAPES.餐厅);
+      connect({ from: '餐厅', to: 'generator', port: 'structure' });
+      await runGeneratorNode(generator);
+    },
+  ),
   '重绘 · 平面表现，参考图已删除': redraw(
     { pictures: ['平面图'], style: '参考图', params: { designMode: 'plan' } },
     () => deleteNodes(new Set(['参考图'])),
   ),
   '重绘 · 平面表现，参考图': redraw({ pictures: ['平面图'], style: '参考图', params: { designMode: 'plan' } }),
+  '重绘 · 概念效果图，标记已删除，补充要求': redraw(
+    {},
+    () => deleteNodes(new Set(['marks'])),
+    runMarked({ params: { designMode: 'concept', conceptNote: '只做客厅' } }, '平面图'),
+  ),
+  '重绘 · 概念效果图，精修时改了视角，氛围参考': redraw(
+    {},
+    undefined,
+    refine(
+      { pictures: ['平面图'], params: { designMode: 'concept', referenceMode: 'atmosphere' } },
+      { conceptView: 'aerial' },
+      '',
+      { style: '参考图' },
+    ),
+  ),
   '重绘 · 概念效果图，氛围参考': redraw({
     pictures: ['平面图'],
     style: '参考图',

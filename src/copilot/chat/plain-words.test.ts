@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { effortOf } from '../../contract/test-effort';
 import { plainWords } from './plain-words';
 
 test.each([
@@ -10,8 +11,9 @@ test.each([
   expect(plainWords(answer)).toBe(words);
 });
 
-test('a model that repeats itself without end does not hold up the page', () => {
-  const begun = performance.now();
-  for (const repeated of [' ', '[', '**a ']) plainWords(`a\n${repeated.repeat(200_000 / repeated.length)}a`);
-  expect(performance.now() - begun).toBeLessThan(10_000);
+test('a model that repeats itself without end does not hold up the page', async () => {
+  const reading = () => {
+    for (const repeated of [' ', '[', '**a ']) plainWords(`a\n${repeated.repeat(200_000 / repeated.length)}a`);
+  };
+  expect(await effortOf(reading)).toBeLessThan(10_000);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { effortOf } from '../../contract/test-effort';
 import { madeElsewhere } from './elsewhere';
 import { enlargementIn } from './enlargement';
 import { isUnclear, orderFor } from './order-for';
@@ -903,9 +904,8 @@ test.each([
 
 test.each(['生成个', '需要', '着急', '法式现代', '别把', '第一张、'])(
   'a text that goes on and on like %s is read at once',
-  (part) => {
-    const began = performance.now();
-    for (const end of ['渲染', '方案']) answerTo(part.repeat(300) + end, 4);
-    expect(performance.now() - began).toBeLessThan(5000);
+  async (part) => {
+    const reading = () => ['渲染', '方案'].map((end) => answerTo(part.repeat(300) + end, 4));
+    expect(await effortOf(reading)).toBeLessThan(5000);
   },
 );

@@ -19,6 +19,13 @@ export interface ConsistencyContext {
   changedWeather?: string;
 }
 
+const GROUP = '【同组一致性：高于预设，低于用户明确参考】';
+
+/** Whether a prompt speaks of other results that go along. */
+export function isOfGroup(prompt: string): boolean {
+  return prompt.includes(GROUP);
+}
+
 /** Asks for one more picture of a group; `count` of the others go along. `materials` is the text of the room's materials. */
 export function rerollConsistencyPrompt(context: ConsistencyContext, count: number, materials = ''): string {
   const mark = context.markInstruction?.trim();
@@ -44,7 +51,7 @@ export function rerollConsistencyPrompt(context: ConsistencyContext, count: numb
     materials && `【明确材质：高于${others}】${materials}`,
     light &&
       `【灯光状态：${context.isLitAnew ? `以此为准，高于${others}` : `必须延续${hasStyleReference ? '，高于参考图的灯光' : ''}`}】${light}`,
-    `【同组一致性：高于预设，低于用户明确参考】额外提供的 ${count} 张结果图来自同一项目、同一生成批次。${alike}`,
+    `${GROUP}额外提供的 ${count} 张结果图来自同一项目、同一生成批次。${alike}`,
     weather && `【天气：${changedWeather ? '以此为准，高于同组参考' : '必须延续'}】${weatherPromptRule(weather)}`,
     '同组参考只用于统一外观，空间结构、家具布局和相机角度只来自图1；明确的材质节点、用户的风格参考或当前局部修改与同组参考冲突时，以前者为准。',
     constraint && `【硬装约束】${constraint}`,

@@ -73,6 +73,12 @@ test('what the user has written holds over all that a request forbids, and a mar
     }
   }
   expect(prompts({})[0]).not.toContain(WORDS_FIRST);
+  // Written for renderings of rooms, it is not shown where plans and free views are asked for.
+  const refines = params({ constraint: '保留壁炉' });
+  for (const mode of ['plan', 'concept'] as const) {
+    expect(prompts({ mode, params: refines })[0]).not.toContain(WORDS_FIRST);
+    expect(prompts({ mode, params: refines, refines })[0]).not.toContain('保留壁炉');
+  }
 });
 
 test('one more picture of a group is asked for by the others, and not by the preset', () => {

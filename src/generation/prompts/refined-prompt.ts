@@ -28,8 +28,11 @@ export function refinedPrompt({ mode, params, hasStyleReference, isStyle, change
   const [what, kept] = DONE[mode];
   const look = hasStyleReference ? '' : '、材质、配色与表现风格';
   const asked = changes.filter(Boolean);
+  const byReference = hasStyleReference && '图2提供的外观以图2为准';
+  const byWords = asked.length > 0 && (hasStyleReference ? '另做以下修改' : '只做以下修改');
+  const changed = [byReference, byWords].filter(Boolean).join('，');
   return [
-    `图1是已经完成的${what}${isStyle ? '，也是整组图的风格参考' : ''}，在它的基础上精修：${kept}${look}都保持图1不变，${asked.length ? '只做以下修改，并' : '只'}提升清晰度与细节。`,
+    `图1是已经完成的${what}${isStyle ? '，也是整组图的风格参考' : ''}，在它的基础上精修：${kept}${look}都保持图1不变，${changed ? `${changed}，并` : '只'}提升清晰度与细节。`,
     hasStyleReference && mode === DESIGN_MODE_CONCEPT && CONCEPT_REFERENCE[normalizeMode(params.referenceMode)],
     ...asked,
     '不要生成尺寸标注、面积数字、房间文字、指北针、品牌或水印。',

@@ -1,3 +1,4 @@
+import type { ImageSize } from '../../contract/image-header';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { structureLockLevel } from '../../providers/prompts/prompt-recipe';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
@@ -65,8 +66,10 @@ interface CameraFacts {
   markInstruction?: string;
   /** It is the style reference of the others, and has none itself. */
   isStyle?: boolean;
+  /** All stays as it is but for what is to change. */
+  isKept?: boolean;
   /** In pixels; 0 where nobody can tell. */
-  size?: { w: number; h: number };
+  size?: Partial<ImageSize>;
 }
 
 /** The recipe of a run, which its results keep. */
@@ -94,11 +97,12 @@ export function runRecipe(run: RunFacts): RunRecipe {
 
 /**
  * What is asked of the engine for one camera. What comes later holds over what comes before: first how the room is drawn, then its
- * materials and its light, then the user's own words, and last what is marked.
+ * materials and its light, then the user's own words, and last what is marked. `ownRules` say in their own way what the pictures
+ * are for.
  */
-export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFacts): string {
+export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFacts, ownRules?: string[]): string {
   const { params, mode, hasStyleReference, siblings, refines } = run;
-  const { hasMarkPicture, isStyle } = camera;
+  const { hasMarkPicture, isStyle, isKept } = camera;
   const materials = materialsFor(run, camera);
   const change = camera.markInstruction || (hasMarkPicture ? UNSAID_CHANGE : '');
   const taking = normalizeMode(params.referenceMode);
@@ -108,10 +112,11 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
   // Beside a reference, the design would leave the light of the room to that, whatever the weather.
   const tellsWeather = mode !== DESIGN_MODE_SPACE || hasStyleReference;
   const light = run.light?.text({ tellsWeather, isFree: isFreeView(run) || isFreeRoom(run) });
+  const reference = hasStyleReference && (mode === DESIGN_MODE_CONCEPT ? 'material' : taking);
   const asked = () => {
-    if (!hasMarkPicture && (isStyle || isRefinedDrawing(run))) {
-      const connected = [materials, run.light?.text({ tellsWeather: true })];
-      const changes = [...connected, ownWords(run, '：优先于以上限制'), overLimits(change)];
+    if (!hasMarkPicture && (isStyle || isKept || isRefinedDrawing(run))) {
+      const connected = connectedInputs(materials, run.light?.text({ tellsWeather: true }), reference);
+      const changes = [connected, ownWords(run, '：优先于以上限制'), overLimits(change)];
       return [refinedPrompt({ mode, params, hasStyleReference, isStyle, changes })];
     }
     if (siblings?.count) {
@@ -143,18 +148,18 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
     return [
       run.cameras.length > 1 && cameraLine(cameraOf(run), camera.sourceIndex + 1, hasStyleReference || hasMarkPicture),
       designPrompt(run, light && tellsWeather ? { ...recipe, weather: '' } : recipe, camera),
-      connectedInputs(materials, light, hasStyleReference && (mode === DESIGN_MODE_CONCEPT ? 'material' : taking)),
+      connectedInputs(materials, light, reference),
       ownWords(run) && WORDS_FIRST,
       overLimits(change, hasMarkPicture),
     ];
   };
   // With marks, the second picture is no style reference, and what is marked may well go.
-  const rules = hasMarkPicture ? [isDraft ? MARKS_ON_DRAFT : MARK_DIVISION] : style;
+  const rules = ownRules ?? (hasMarkPicture ? [isDraft ? MARKS_ON_DRAFT : MARK_DIVISION] : style);
   return [...rules, ...asked()].filter(Boolean).join('\n');
 }
 
 /** What is asked for the materials and the light that are connected: the user has chosen them over what a reference gives. */
-export function connectedInputs(materials = '', light = '', reference: ReferenceMode | false = false): string {
+function connectedInputs(materials = '', light = '', reference: ReferenceMode | false = false): string {
   return [
     materials && reference === 'atmosphere' ? `【明确材质：高于图1的原有材质】${materials}` : materials,
     light && reference ? `【光影：以此为准，高于参考图的灯光】${light}` : light,
@@ -172,23 +177,22 @@ function overLimits(change: string, isMarked = false): string {
 }
 
 /** What the user has written into the generator's panel. */
-export function ownWords({ params, mode }: Pick<RunFacts, 'params' | 'mode'>, reach = ''): string {
+function ownWords({ params, mode }: Pick<RunFacts, 'params' | 'mode'>, reach = ''): string {
   const { constraint, planConstraint, conceptNote } = params;
-  const words =
-    { [DESIGN_MODE_PLAN]: planConstraint, [DESIGN_MODE_CONCEPT]: conceptNote }[mode as string] ?? constraint;
+  const words = mode === DESIGN_MODE_PLAN ? planConstraint : mode === DESIGN_MODE_CONCEPT ? conceptNote : constraint;
   return words?.trim() ? `【补充要求${reach}】${words.trim()}` : '';
 }
 
 /** What a result remembers of the materials in its prompt, for the next one: they may be others then. */
-export function materialsFor(run: RunFacts, { hasMarkPicture = false }: CameraFacts): string {
+export function materialsFor(run: RunFacts, { hasMarkPicture, isKept }: CameraFacts): string {
   const { params, mode, hasStyleReference, siblings } = run;
   if (mode === DESIGN_MODE_PLAN) return '';
   const { engineId, model } = params;
   const isMood = hasStyleReference && normalizeMode(params.referenceMode) === 'atmosphere';
   // What a free view is made from has no materials yet.
-  const keepsOthers =
-    !siblings?.count && !isFreeView(run) && (hasMarkPicture || (isMood && mode !== DESIGN_MODE_CONCEPT));
-  const isFree = mode === DESIGN_MODE_CONCEPT || (!hasMarkPicture && !siblings?.count && isFreeRoom(run));
+  const keepsRoom = !!hasMarkPicture || !!isKept;
+  const keepsOthers = !siblings?.count && !isFreeView(run) && (keepsRoom || (isMood && mode !== DESIGN_MODE_CONCEPT));
+  const isFree = mode === DESIGN_MODE_CONCEPT || (!keepsRoom && !siblings?.count && isFreeRoom(run));
   return run.materials?.text({ engineId, model, keepsOthers, isFree }) ?? '';
 }
 
@@ -198,7 +202,7 @@ export function isFreeView(run: RunFacts): boolean {
 }
 
 /** Of a room that may change boldly, only the composition stays: its materials and its light must not hold furniture and lamps. */
-export function isFreeRoom({
+function isFreeRoom({
   mode,
   params,
   hasStyleReference,

@@ -8,14 +8,13 @@ import { normalizeMode, referenceStrength } from '../../providers/registry/model
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import { materialsOf } from '../connected';
 import { generatorInputs } from '../inputs';
-import { rerollConsistencyPrompt } from '../prompts/consistency-prompt';
-import { refinedPrompt } from '../prompts/refined-prompt';
-import { designPromptFor, referenceRules } from '../prompts/reroll-prompt';
+import { isOfGroup, rerollConsistencyPrompt } from '../prompts/consistency-prompt';
+import { referenceRules } from '../prompts/reroll-prompt';
 import { MARK_DIVISION, UNSAID_CHANGE, withoutCameraLine } from '../prompts/rules';
-import { connectedInputs, isFreeRoom } from '../prompts/run-prompt';
-import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE, normalizeDesignMode } from '../recipes/design-modes';
+import { cameraPrompt, isFreeView, materialsFor, type RunFacts, runRecipe } from '../prompts/run-prompt';
+import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
-import type { GenerationContext } from '../results/generation-context';
+import { type GenerationContext, refinedParams, storedContext } from '../results/generation-context';
 import { projectLook } from '../results/project-look';
 import { rerollConsistencyReferenceURLs } from '../results/siblings';
 import { lightToSend } from '../sent-light';
@@ -54,12 +53,11 @@ export async function rerollRequest(
   const { engineId, model, size, aspect } = params;
   const isSpace = context.designMode === DESIGN_MODE_SPACE;
   const isPlan = context.designMode === DESIGN_MODE_PLAN;
-  const isConcept = context.designMode === DESIGN_MODE_CONCEPT;
-  // One that refines another keeps what that shows.
-  const isFreeView = isConcept && !context.parentResultId;
   // The others of its run go by its look, and it keeps that.
   const isOwnStyle = context.styleNodeId === source.vdId;
   const look = projectLook();
+  const parent = presentNode(context.parentResultId);
+  const refines = refinedParams(source, parent && storedContext(parent));
   const [light, presentSize, picture, { reference, kind, instruction }, siblings] = await Promise.all([
     lightToSend(isPlan ? null : context.lightConfig, params),
     // It can have been turned since.
@@ -78,49 +76,61 @@ export async function rerollRequest(
   const isReferenceGone = context.referenceKind !== '' && kind !== context.referenceKind;
   if (isReferenceGone) say(NO_REFERENCE[context.referenceKind || 'style'], true);
   const taking = normalizeMode(params.referenceMode);
-  const takesMaterials = isOwnReference && taking === 'material';
-  const strength = referenceStrength(engineId, model, takesMaterials ? 'material' : 'atmosphere');
-  const hasMaterials = !takesMaterials && !isPlan;
-  const { sheet, text } = await materialsOf(hasMaterials ? context.materialRoom : '');
-  const facts = { mode: context.designMode, params, hasStyleReference: isOwnReference };
-  const isBold = !siblings.length && context.referenceKind !== 'mark' && isFreeRoom(facts);
-  const materials = text({
-    engineId,
-    model,
-    keepsOthers: !siblings.length && reference !== '' && (isMarked ? !isFreeView : !isConcept),
-    isFree: isConcept || isBold,
-  });
-  const now = {
-    ...context,
-    lightConfig: light.config,
-    markInstruction: instruction,
-    keepsLook: isMarked || (!isOwnReference && instruction !== '' && context.parentResultId !== ''),
+  const strength = referenceStrength(engineId, model, isOwnReference ? taking : 'atmosphere');
+  const [materials, appearance] = await Promise.all([
+    materialsOf(isPlan ? '' : context.materialRoom),
+    isOwnReference ? analyze(reference).catch(() => null) : null,
+  ]);
+  const wasMarked = context.referenceKind === 'mark';
+  const facts: RunFacts = {
+    params,
+    mode: context.designMode,
+    cameras: [],
     hasStyleReference: isOwnReference,
+    appearance,
+    lightWeather: light.config?.weather,
+    light,
+    materials,
+    projectLook: look,
+    hasExterior: light.exterior !== '',
+    hasMaterialSheet: materials.sheet !== '',
+    refines,
   };
-  const appearance = isOwnReference ? await analyze(reference).catch(() => null) : null;
+  const camera = {
+    sourceIndex: context.cameraIndex,
+    hasMarkPicture: isMarked,
+    markInstruction: instruction,
+    isStyle: isOwnStyle && context.designMode !== DESIGN_MODE_CONCEPT,
+    isKept: isMarkGone && isSpace,
+    size: sourceSize,
+  };
+  const group = siblings.length > 0 ? { context, count: siblings.length } : undefined;
+  const materialText = materialsFor({ ...facts, siblings: group }, camera);
   const conditioned = isOwnReference
     ? await conditionImage(picture, reference, { maxEdge: REFERENCE_EDGE, strength }).catch(() => '')
     : '';
   const sent = conditioned || picture;
 
-  const asSibling = siblings.length > 0 && rerollConsistencyPrompt(now, siblings.length, materials);
-  const inGroup = asSibling && isMarked ? `${MARK_DIVISION}\n${asSibling}` : asSibling;
-  // The stored one speaks of a picture that does not go along any more.
-  const isIncomplete = isReferenceGone || (!!context.exteriorReferenceSrc && !light.exterior);
-  const lit = light.text({ tellsWeather: !isSpace || isMarkGone || isOwnReference, isFree: isFreeView || isBold });
-  const inputs = connectedInputs(materials, lit, isOwnReference && isSpace && taking);
-  const hasExterior = light.exterior !== '';
-  const asStored =
-    inGroup ||
-    (isMarkGone && changedInWords(params, [inputs, instruction])) ||
-    (!isIncomplete && withoutCameraLine(asToday(context, materials, instruction))) ||
-    designPromptFor(params, inputs, { projectLook: look, hasExterior, isLit: lit !== '', source: sourceSize });
+  const now = {
+    ...context,
+    lightConfig: light.config,
+    markInstruction: instruction,
+    keepsLook: wasMarked || (!isOwnReference && instruction !== '' && context.parentResultId !== ''),
+    hasStyleReference: isOwnReference,
+  };
+  const ownRules = isOwnReference && isSpace ? [referenceRules(taking, appearance)] : undefined;
+  const rules = ownRules ?? (isMarked ? [MARK_DIVISION] : []);
+  const inGroup = group && [...rules, rerollConsistencyPrompt(now, group.count, materialText)].join('\n');
+  // The stored one speaks of what does not go along any more, or has no place for what does now.
+  const isOutdated =
+    isReferenceGone ||
+    (!!context.exteriorReferenceSrc && !light.exterior) ||
+    !materialText !== !context.materialText ||
+    isOfGroup(context.prompt);
   const prompt =
-    isOwnReference && isSpace
-      ? `${referenceRules(taking, appearance)}\n${inGroup || designPromptFor({ ...params, ...(lit && { weather: '' }) }, inputs, { styleReferenceFirst: true, hasExterior })}`
-      : hasExterior || sheet
-        ? roomIsFirst(asStored)
-        : asStored;
+    inGroup ||
+    (!isOutdated && !ownRules && withoutCameraLine(asToday(context, materialText, instruction))) ||
+    cameraPrompt(facts, runRecipe(facts), camera, ownRules);
   return {
     asked: {
       prompt,
@@ -130,10 +140,10 @@ export async function rerollRequest(
       referenceIsMarked: isMarked,
       composedReferenceDataURL: reference && (await composeRefs(sent, reference).catch(() => '')),
       exteriorReferenceDataURL: light.exterior,
-      materialReferenceDataURL: sheet,
+      materialReferenceDataURL: materials.sheet,
       additionalReferenceDataURLs: siblings,
       planMode: isPlan,
-      conceptMode: isFreeView,
+      conceptMode: isFreeView(facts),
       size,
       aspect,
       model,
@@ -143,7 +153,7 @@ export async function rerollRequest(
     strength,
     appearance,
     isConditioned: conditioned !== '',
-    materialText: materials,
+    materialText,
     markInstruction: instruction,
   };
 }
@@ -151,15 +161,6 @@ export async function rerollRequest(
 /** Whether a change can be made without the marks that it was asked for with. */
 function saysWhat(change: string): boolean {
   return change.trim() !== '' && !change.includes('标记');
-}
-
-function changedInWords(params: GeneratorParams, changes: readonly string[]): string {
-  return refinedPrompt({ mode: normalizeDesignMode(params.designMode), params, hasStyleReference: false, changes });
-}
-
-/** What was asked for the only picture of a request calls it the reference. With others beside it, that is no name. */
-function roomIsFirst(prompt: string): string {
-  return prompt.replace(/参考图(?=改造为|转换为|的户型结构|的基本构图)/g, '图1');
 }
 
 /** The prompt that a result was made by, with the materials and the change of today; empty when none is known. */

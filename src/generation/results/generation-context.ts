@@ -176,6 +176,11 @@ export function rerollParamsFromContext(context: GenerationContext): GeneratorPa
   });
 }
 
+/** How the picture was made that is refined with `source`. What the user has brought in is no finished one yet. */
+export function refinedParams(source: CanvasNode, base: GenerationContext | null | undefined) {
+  return source.vdSourceId ? base?.paramsSnapshot : undefined;
+}
+
 /** The edges from the nodes whose result this may be. */
 function incomingTo(node: CanvasNode): Readonly<EdgeRecord>[] {
   return edgesInto(node).filter(({ port }) => port === 'source');

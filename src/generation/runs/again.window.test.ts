@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { changeFields } from '../../canvas/editing/history/fields';
 import { setSelection } from '../../canvas/editing/selection/selection';
@@ -56,7 +56,7 @@ const results = () => canvasNodes().filter((node) => generationResultContext(nod
 const sources = () => results().map((node) => generationResultContext(node)?.sourceNodeId);
 
 test('all failed cards that are chosen are made again at once, each in its place and of its own picture, after the run', async () => {
-  const generator = await putGenerator(3);
+  const generator = await putGenerator(3, { concurrency: 1 });
   engine.fates = [refused, refused, async () => picture(1)];
   await runGeneratorNode(generator);
   const failed = errors();
@@ -337,6 +337,28 @@ test('what goes on from pictures that are still to be made is announced and orde
   expect(both.map((each) => pictureCount(each, { goesOn: true, along }))).toEqual([2, 4]);
   for (const each of both) await runGeneratorNode(each, [], { goesOn: true });
   expect(engine.calls).toHaveLength(12);
+});
+
+test('a picture that comes while a run looks for what is missing is not made once more', async () => {
+  const generator = await putGenerator(2, { concurrency: 1 });
+  let answer = () => {};
+  engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(1))))];
+  const run = runGeneratorNode(generator);
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  cancelNodeWork('generator');
+  await run;
+  const list = answers['delivery:list'] as () => Promise<unknown>;
+  onTestFinished(() => void Object.assign(answers, { 'delivery:list': list }));
+  let looks = 0;
+  answers['delivery:list'] = async () => {
+    looks += 1;
+    // The last look before it orders.
+    if (looks === 2) answer();
+    await vi.waitFor(() => expect(results().length).toBe(looks - 1));
+    return list();
+  };
+  await runGeneratorNode(generator, [], { goesOn: true });
+  expect([engine.calls.length, results().length]).toEqual([2, 2]);
 });
 
 test('after a crash, pictures whose turn had not come are told of, and made by their cards', async () => {

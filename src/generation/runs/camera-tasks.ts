@@ -124,7 +124,7 @@ async function askedFor(camera: ReadyCamera, run: ReadyRun): Promise<Asked> {
     referenceIsMarked: camera.referenceKind === 'mark',
     composedReferenceDataURL: isPlan || !reference ? '' : await composeRefs(sent, reference).catch(() => ''),
     planMode: isPlan,
-    conceptMode: run.isFreeView,
+    conceptMode: camera.isFreeView,
     isMoodReference: run.referenceMode === 'atmosphere',
     materialReferenceDataURL: run.materials.sheet,
     exteriorReferenceDataURL: run.exterior,

@@ -29,7 +29,9 @@ export async function madeSoFar(generator: CanvasNode): Promise<Present[]> {
   const scope = projectScope();
   const coming = async () => comingTo(generator, scope ? await ordersFor(scope) : []);
   await bringWaiting((await coming()).map(({ id }) => id));
-  return [...resultsOn(generator), ...(await coming())];
+  // One that comes onto the canvas while the orders are read must be in one of the two.
+  const waiting = await coming();
+  return [...resultsOn(generator), ...waiting];
 }
 
 /** All that this page knows of a generator's pictures, from whatever run, without a look at the disk. */

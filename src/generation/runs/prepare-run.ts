@@ -28,6 +28,8 @@ export interface ReadyCamera {
   prompt: string;
   /** What of it is about the materials. */
   materialText: string;
+  /** The room may be built anew in the picture. */
+  isFreeView: boolean;
 }
 
 /** What the requests of a run have in common. */
@@ -36,8 +38,6 @@ export interface ReadyRun {
   mode: DesignMode;
   inputs: RunInputs;
   recipe: RunRecipe;
-  /** The room may be built anew in the picture. */
-  isFreeView: boolean;
   cameras: ReadyCamera[];
   /** Those that could not be read. */
   skipped: CameraInput[];
@@ -105,7 +105,6 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     light,
     materials,
     siblings: inputs.base && { context: litBy(light, inputs.base), count: siblings.length },
-    refines: inputs.base?.paramsSnapshot,
     projectLook: inputs.projectLook,
     hasExterior: light.exterior !== '',
     hasMaterialSheet: materials.sheet !== '',
@@ -116,10 +115,9 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     mode,
     inputs,
     recipe,
-    isFreeView: isFreeView(facts),
     cameras: readable.map(({ input, size, picture, markPicture }, place) => {
       const ownStyle = markPicture || isOwnStyle(input) ? '' : style;
-      const own = { ...facts, hasStyleReference: ownStyle !== '' };
+      const own = { ...facts, hasStyleReference: ownStyle !== '', refines: input.refines };
       const camera = facts.cameras[place] ?? { sourceIndex: input.sourceIndex };
       return {
         input,
@@ -129,6 +127,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
         reference: markPicture || ownStyle,
         referenceKind: markPicture ? 'mark' : ownStyle ? 'style' : '',
         ...wordsFor(own, runRecipe(own), camera),
+        isFreeView: isFreeView(own),
       };
     }),
     skipped: all.filter(({ picture }) => !picture).map(({ input }) => input),

@@ -12,7 +12,7 @@ import type { GeneratorNode } from '../generator/generator-node';
 import type { SentMaterials } from '../inputs';
 import { DESIGN_MODE_PLAN, DESIGN_MODE_SPACE, type DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
-import { type GenerationContext, generationResultContext } from '../results/generation-context';
+import { type GenerationContext, generationResultContext, refinedParams } from '../results/generation-context';
 import { projectLook } from '../results/project-look';
 import { readSiblings, refinementSiblingNodes } from '../results/siblings';
 import { lightToSend, type SentLight } from '../sent-light';
@@ -26,6 +26,8 @@ export interface CameraInput {
   label: string;
   size: ReturnType<typeof readMediaNodeSize>;
   mark?: MarkInfo;
+  /** How it was made, where it is refined; not so what the user has brought in, and connected beside it. */
+  refines?: GeneratorParams;
   /** Pictures are data URLs, and empty when they cannot be read. */
   picture: Promise<string>;
   markPicture: Promise<string>;
@@ -63,6 +65,8 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
   const isPlan = mode === DESIGN_MODE_PLAN;
   const edge = referenceEdge(params.size);
   const { nodes, markBySource } = structureInputs(generator, mode);
+  const { vdContinuationContext: continuation } = generator;
+  const { base, siblings } = refinement(continuation, params, mode);
   const cameras = nodes.map((source, sourceIndex): CameraInput => {
     const mark = markBySource.get(source.vdId);
     const [picture, marked] = [readPicture(source, edge), mark?.camera.markedPicture() ?? emptyPicture];
@@ -72,6 +76,7 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
       label: pictureName(source) || '图片',
       size: readMediaNodeSize(source),
       mark,
+      refines: refinedParams(source, base),
       // Without what is marked on it, another picture would be made than was asked for.
       picture: marked.then(
         () => picture,
@@ -82,8 +87,6 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
   });
   const style = styleInput(generator);
   const materialRoom = isPlan ? '' : materialConnectionRoom(generator);
-  const { vdContinuationContext: continuation } = generator;
-  const { base, siblings } = refinement(continuation, params, mode);
   // What goes with others is lit as they are, unless told otherwise. A drawn plan has neither lamps nor windows to look out of.
   const lit = effectiveGeneratorLight(generator) ?? ((siblings.length > 0 && base?.lightConfig) || undefined);
   const light = isPlan ? undefined : lit;

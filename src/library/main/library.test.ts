@@ -4,6 +4,7 @@ import { dialog } from 'electron';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Asset, IncomingAsset, ListedAsset, StoredAsset } from '../../contract/library';
+import { effortOf } from '../../contract/test-effort';
 import { registerStorageRequests } from '../../storage/main';
 import { rememberFolders } from '../../storage/main/projects/known-folders';
 import { newUserData, pageRequests, userChooses } from '../../storage/main/test-user-data';
@@ -197,11 +198,8 @@ test('a file of millions of texts is read in parts of its own size, not in as ma
   const path = join(folder, 'texts.json');
   writeFileSync(path, JSON.stringify([{ recipe: { notes: Array(2_000_000).fill('') } }]));
   userChooses(path);
-  const before = process.cpuUsage();
-  expect(await ask('library:import')).toHaveLength(1);
-  // Not by the clock: on a busy machine, others take most of the time.
-  const { user, system } = process.cpuUsage(before);
-  expect((user + system) / 1000).toBeLessThan(5000);
+  const reading = async () => expect(await ask('library:import')).toHaveLength(1);
+  expect(await effortOf(reading)).toBeLessThan(5000);
 });
 
 test('a file of millions of records is refused before it holds up everything else', async () => {

@@ -1,6 +1,7 @@
 import { crc32, deflateSync } from 'node:zlib';
 import sharp, { type Sharp } from 'sharp';
 import { expect, test } from 'vitest';
+import { effortOf } from '../../contract/test-effort';
 import { withoutNotes } from './picture-notes';
 
 const XMP = '<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF>31.2304 121.4737</rdf:RDF></x:xmpmeta>';
@@ -67,8 +68,7 @@ test('thousands of packed notes go without being unpacked', async () => {
   check.writeUInt32BE(crc32(content));
   const notes = Array(5000).fill([length, content, check]).flat();
   const noted = Buffer.concat([made.subarray(0, -12), ...notes, made.subarray(-12)]);
-  const begun = performance.now();
-  expect(withoutNotes(noted).equals(withoutNotes(made))).toBe(true);
+  const cleaning = () => expect(withoutNotes(noted).equals(withoutNotes(made))).toBe(true);
   // One by one, they take half a minute.
-  expect(performance.now() - begun).toBeLessThan(3000);
+  expect(await effortOf(cleaning)).toBeLessThan(3000);
 });

@@ -102,27 +102,32 @@ test('a photograph that is sent does not tell where it was taken, in a form or n
   }
 });
 
-/** A request of which so many of two parts have been sent, one at each look. */
-function sendSlowly(most: number): void {
+/** A request of which so many of two parts have been sent, one at each look. Ends when it is seen that both have gone. */
+function sendSlowly(most: number): Promise<void> {
   const { request } = net;
-  vi.spyOn(net, 'request').mockImplementation((options) => {
-    let looks = 0;
-    const current = () => Math.min(++looks, most);
-    const getUploadProgress = () => ({ active: true, started: true, current: current(), total: 2 });
-    return Object.assign(request(options), { getUploadProgress });
+  return new Promise((seen) => {
+    vi.spyOn(net, 'request').mockImplementation((options) => {
+      let looks = 0;
+      const getUploadProgress = () => {
+        const current = Math.min(++looks, most);
+        if (current === 2) seen();
+        return { active: true, started: true, current, total: 2 };
+      };
+      return Object.assign(request(options), { getUploadProgress });
+    });
   });
 }
 
 test('a service is not at work while the request is still being sent', async () => {
-  sendSlowly(2);
+  const sent = sendSlowly(2).then(() => performance.now());
   services.next(async (exchange) => {
-    await wait(800);
+    await sent;
+    await wait(300);
     await send(exchange);
   });
-  const begun = performance.now();
   const { reply } = (await call()) as { reply: ServiceReply };
-  expect(reply.worked).toBeGreaterThan(100);
-  expect(reply.worked).toBeLessThan(performance.now() - begun - 450);
+  expect(reply.worked).toBeGreaterThan(290);
+  expect(reply.worked).toBeLessThan(performance.now() - (await sent) + 1);
 });
 
 test('a connection that breaks while the request is being sent has ordered nothing', async () => {

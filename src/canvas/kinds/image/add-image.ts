@@ -133,20 +133,19 @@ function isReceived(picture: NewPicture): picture is string {
 }
 
 /**
- * Decodes a stored picture. The answer makes its node, unless another project has been opened meanwhile; the caller
- * gives it a place and ends the change.
+ * Decodes a stored picture. The answer makes its node, if the caller's canvas is still there: the caller asks, gives it
+ * a place and ends the change.
  */
 export async function prepareImage(
   scope: ProjectScope,
   src: string,
   isSeen = true,
-): Promise<(what: NewImage, fields?: Record<string, unknown>) => ImageNode | null> {
+): Promise<(what: NewImage, fields?: Record<string, unknown>) => ImageNode> {
   const shown = await display(scope, src, isSeen).catch((cause) => {
     if (isTooLarge(cause)) throw cause;
     throw new Error('图片解码失败（导入文件损坏）', { cause });
   });
   return ({ label, fileName }, fields = {}) => {
-    if (!scope.isOpen()) return null;
     const record = {
       id: newImageId(),
       type: 'image',

@@ -115,8 +115,9 @@ async function pasteCopiedImages(at?: Point): Promise<void> {
 }
 
 async function pasteInto(scope: ProjectScope, at?: Point): Promise<void> {
+  const { showing } = scope;
   await scope.loaded;
-  if (!scope.isOpen()) return;
+  if (showing.aborted) return;
   const capture = beginCreationCapture();
   const [x, y] = centerWorld();
   const middle = at ?? { x: x + OFFSET, y: y + OFFSET };
@@ -126,8 +127,8 @@ async function pasteInto(scope: ProjectScope, at?: Point): Promise<void> {
   let reason = '图片无法读取';
   for (const image of copied) {
     try {
-      const node = await paste(image, scope);
-      if (!scope.isOpen()) return;
+      const node = await paste(image, scope, showing);
+      if (showing.aborted) return;
       // Each is in its place for good: until the last one has come, the user may have moved the first.
       way ??= wayOf(node, wished);
       node.move(way);
@@ -137,7 +138,7 @@ async function pasteInto(scope: ProjectScope, at?: Point): Promise<void> {
       reason = failureText(failure, reason);
     }
   }
-  if (!scope.isOpen()) return;
+  if (showing.aborted) return;
   if (!made.length) {
     say(`粘贴失败：${reason}`, true);
     return;
@@ -156,7 +157,11 @@ function wayOf(first: CanvasNode, wished: Point): Point {
 }
 
 /** Makes a copy of one copied picture; fails with the reason why there is none. */
-async function paste({ record: original, from }: CopiedImage, scope: ProjectScope): Promise<CanvasNode> {
+async function paste(
+  { record: original, from }: CopiedImage,
+  scope: ProjectScope,
+  showing: AbortSignal,
+): Promise<CanvasNode> {
   const record: NodeRecord = { ...clonePlain(original), id: copiedImageId(original.id) };
   // Which picture is the final one stays settled.
   delete record.star;
@@ -166,7 +171,7 @@ async function paste({ record: original, from }: CopiedImage, scope: ProjectScop
     for (const field of BOUND_TO_PROJECT) delete record[field];
   }
   const present = isAtHome ? presentNode(original.id) : undefined;
-  const node = scope.isOpen() && (await instantiateNodeRecord(record, present));
+  const node = !showing.aborted && (await instantiateNodeRecord(record, present));
   if (!node) throw new Error('图片无法读取');
   if (present) connectWithMaker(node, present);
   return node;

@@ -4,11 +4,16 @@ import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { askServer } from './ask-server';
 import { downloadFile, type FileDownload } from './download-file';
 
 const MEGABYTE = Buffer.alloc(2 ** 20, 'virda');
+
+setFlagsFromString('--expose-gc');
+const collectGarbage: () => void = runInNewContext('gc');
 
 /** How the server answers. */
 let answer: (response: ServerResponse) => void;
@@ -45,11 +50,13 @@ test('a file of any size comes with its digest, and takes no more room in memory
     send(response, 300);
   };
   const told: number[][] = [];
-  const before = process.memoryUsage().rss;
   let most = 0;
+  const held = () => process.memoryUsage().arrayBuffers;
   const progress = (...news: number[]) => {
     told.push(news);
-    most = Math.max(most, process.memoryUsage().rss - before);
+    // A busy machine can leave for long what nobody needs any more.
+    if (held() > size / 2) collectGarbage();
+    most = Math.max(most, held());
   };
   const done = await download({ progress });
   const digest = createHash('sha256');

@@ -87,8 +87,10 @@ export async function bringPictures(pictures: readonly Incoming[], batch: Batch)
 }
 
 async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch: Batch): Promise<number> {
+  // After this canvas has gone, the pictures come onto no other one, that of the same project included.
+  const { showing } = scope;
   await scope.loaded;
-  if (!scope.isOpen()) return 0;
+  if (showing.aborted) return 0;
   const capture = beginCreationCapture();
   const [x, y] = centerWorld();
   const askedIn = shownView();
@@ -100,7 +102,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   // Many take seconds before the first one is there.
   sayProgress(1, pictures.length);
   const sizes = await sizesOf(pictures.slice(0, MEASURED));
-  if (!scope.isOpen()) return 0;
+  if (showing.aborted) return 0;
   const { width, height } = freeArea();
   const expected = { count: pictures.length, sizes, viewShape: width / height };
   const at = wished ?? { x, y };
@@ -127,9 +129,9 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
     if (further) coming.push(begin(scope, further, isSeen));
     try {
       const build = await coming.shift()?.build;
+      if (showing.aborted) return made.length;
       const what = { label: picture.label?.(), fileName: picture.fileName };
       const node = withoutDrawing(() => build?.(what, picture.record));
-      if (!scope.isOpen()) return made.length;
       if (!node) continue;
       made.push(node);
       fresh.push(node);
@@ -138,7 +140,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
       last = node;
       batch.made?.(node, capture);
     } catch (failure) {
-      if (!scope.isOpen()) return made.length;
+      if (showing.aborted) return made.length;
       const reason = failureText(failure, '图片无法导入');
       failures.set(reason, [...(failures.get(reason) ?? []), picture.fileName ?? '']);
     }
@@ -150,13 +152,13 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   if (!count) return 0;
   if (count > 1) {
     await showTogether(fresh);
-    if (mayMove && scope.isOpen() && isSameView(lookedAt, shownView())) {
+    if (mayMove && !showing.aborted && isSameView(lookedAt, shownView())) {
       bringIntoView(made);
       // Another view fills a frame by itself.
       await freeFrame();
     }
   }
-  if (!scope.isOpen()) return count;
+  if (showing.aborted) return count;
   commitCreationCapture(capture, batch.step);
   redrawNodes(fresh);
   afterMutation((count > 1 && batch.done?.(count)) || batch.doneOne || '图片已导入', made);
@@ -221,12 +223,12 @@ function begin(scope: ProjectScope, picture: Incoming, isSeen: () => boolean): C
   return coming;
 }
 
-/** Stores and decodes a picture. Null when another project has been opened meanwhile. */
+/** Stores and decodes a picture. Null when the canvas has gone meanwhile. */
 async function prepare(scope: ProjectScope, { picture }: Incoming, isSeen: () => boolean): Promise<Build | null> {
-  if (!scope.isOpen()) return null;
-  const { project } = scope;
+  const { project, showing } = scope;
+  if (showing.aborted) return null;
   const stored = await storeImage(project, picture);
-  if (!scope.isOpen()) return null;
+  if (showing.aborted) return null;
   if (!stored.ok) throw new Error(stored.msg);
   try {
     return await prepareImage(scope, stored.name, isSeen());

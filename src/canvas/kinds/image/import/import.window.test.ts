@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { saveAllWork, unsavedProjects } from '../../../../shell/lasting-work';
 import { part } from '../../../../shell/page-elements';
 import { clearScene } from '../../../stage/clearing';
-import { redo, undo } from '../../../stage/history/history';
+import { historyDepth, redo, undo } from '../../../stage/history/history';
 import { canvasNodes, nodes } from '../../../stage/node-list';
 import { changeProject, projectScope } from '../../../stage/project-scope';
 import { selection } from '../../../stage/selection';
@@ -177,13 +177,12 @@ test('many photographs come as a block of the shape of the view, which shows the
 
 test('whatever comes after it, a photograph keeps the place and the size in which it appears', async () => {
   const seen: ReturnType<typeof boxes>[] = [];
-  let storing = 0;
-  answers['img:write'] = (picture) => {
-    storing += 1;
+  const third = pictureURL(600, 400);
+  answers['img:write'] = (picture: { dataURL: string }) => {
     seen.push(boxes());
-    return storing === 3 ? { ok: false, msg: '保存失败：磁盘已满' } : storePicture(picture);
+    return picture.dataURL === third ? { ok: false, msg: '保存失败：磁盘已满' } : storePicture(picture);
   };
-  drop(await pictures([300, 200], [300, 200], [300, 200], [400, 300], [300, 200], [200, 300]));
+  drop(await pictures([300, 200], [300, 200], [600, 400], [400, 300], [300, 200], [200, 300]));
   await until(() => expect(toasts()).toEqual(['3.png：保存失败：磁盘已满', '已导入 5 张并排开展开']));
   const cards = boxes();
   expect(cards.map(({ width }) => width)).toEqual([272, 272, 272, 272, 272]);
@@ -289,6 +288,18 @@ test('an import that outlives its project puts nothing into the next one, and en
   await until(() => expect(toasts()).toEqual(['图片已导入']));
   expect(nodes).toHaveLength(1);
   expect(stored.mock.calls.length).toBeLessThan(20);
+});
+
+test('an import whose project is opened anew meanwhile puts nothing there, and leaves nothing to undo', async () => {
+  const { showing } = projectScope() ?? {};
+  answers['img:write'] = (picture) => {
+    if (!showing?.aborted) openProject('别墅');
+    return storePicture(picture);
+  };
+  drop(await pictures([3, 2], [3, 2]));
+  await until(() => expect(showing?.aborted).toBe(true));
+  await until(() => expect(unsavedProjects()).toEqual([]));
+  expect([nodes, historyDepth().undo]).toEqual([[], 0]);
 });
 
 test.each([
