@@ -265,7 +265,7 @@ test('a picture of which only half was there comes though its card is merged, an
   setSelection([...errors(), ...[nodeById('other') ?? []].flat()]);
   toggleCollapseSelection();
   const [group] = groupsOnCanvas();
-  expect([errors(), unsavedProjects()]).toEqual([[], []]);
+  await vi.waitFor(() => expect([errors(), unsavedProjects()]).toEqual([[], []]));
   handOut();
   await bringWaiting([id]);
   expect(nodeById(id)).toBeDefined();

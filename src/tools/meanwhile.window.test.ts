@@ -2,11 +2,14 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../page/styles/index.css';
 import { clickOn } from '../canvas/cards/test-cards';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../canvas/editing/history/creation';
 import { setSelection } from '../canvas/editing/selection/selection';
 import { connect, graphStore, restoreGraphEdges } from '../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../canvas/kinds/groups/collapse';
 import { afterMutation } from '../canvas/stage/after-mutation';
+import type { CanvasNode } from '../canvas/stage/canvas-node';
 import { clearScene } from '../canvas/stage/clearing';
+import { historyDepth, redo, undo } from '../canvas/stage/history/history';
 import { mediaNodeSource } from '../canvas/stage/media/sources';
 import { nodeKind } from '../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../canvas/stage/node-list';
@@ -27,7 +30,7 @@ import { openMarkup } from './marking/editor/open-mark-editor';
 import { showMarkPromptMenu } from './marking/prompt-menu';
 import { makeBlue, pixelsOf, sentIn } from './masked-edit/test-pictures';
 import { openTestTools, pointOnPicture } from './test-tools';
-import type { ToolNode } from './tool-node';
+import { isToolNode, type ToolNode } from './tool-node';
 
 await page.viewport(1200, 800);
 const { engine, answers } = openTestTools();
@@ -70,6 +73,14 @@ const MEANWHILE: Record<string, () => unknown> = {
     setSelection(['红', '绿'].flatMap((id) => nodeById(id) ?? []));
     toggleCollapseSelection();
   },
+  'an undo of another run': async () => {
+    arrive(await put('绿', GREEN, 'later', 0));
+    await undo();
+  },
+  'an undo of a merge': async () => {
+    await MEANWHILE['a merge']?.();
+    await undo();
+  },
   'what another computer has saved': async () => {
     const records = canvasNodes().flatMap((node) => nodeKind(node.vdType)?.write(node) ?? []);
     const edges = [...graphStore().edges.values()];
@@ -77,6 +88,24 @@ const MEANWHILE: Record<string, () => unknown> = {
     for (const record of records) await putNode(record);
     restoreGraphEdges(edges);
     await put('绿', GREEN, 'later', 0);
+  },
+};
+
+/** Pictures come as an undo step. */
+function arrive(picture: CanvasNode): void {
+  const capture = beginCreationCapture();
+  addToCapture(capture, picture);
+  commitCreationCapture(capture);
+}
+
+/** What can be taken back while the user is at it: the thing itself that he works on. */
+const TAKEN_BACK: Record<string, () => unknown> = {
+  async 'its card'() {
+    while (canvasNodes().some(isToolNode)) await undo();
+  },
+  async 'its picture'() {
+    arrive(nodeById('红') as CanvasNode);
+    await undo();
   },
 };
 
@@ -191,6 +220,30 @@ test.for(Object.keys(TOOLS).flatMap((tool) => Object.keys(MEANWHILE).map((news) 
     await vi.waitFor(() => expect(document.querySelector('.dialog-card, .editor-shell')).toBe(null));
   },
 );
+
+test.each([
+  ['局部重绘', 'its card', '来源已删除，1 张没有下单'],
+  ['局部重绘', 'its picture', '来源已删除，1 张没有下单'],
+  ['图像分层', 'its picture', '来源已删除，1 张没有下单'],
+  ['the request of 标记', 'its card', '标记卡已不在画布上，这条要求没有写入'],
+  ['the request of 标记', 'its picture', '这次的标记留在原图上'],
+  ['the large editor of 标记', 'its card', '这次编辑已为你保留'],
+  ['the large editor of 标记', 'its picture', '这次的标记留在原图上'],
+])('%s says so when an undo has taken away %s, and a redo brings back what was drawn', async (tool, what, words) => {
+  const cards = () => canvasNodes().filter(isToolNode);
+  const records = () => cards().map((card) => nodeKind(card.vdType)?.write(card));
+  let before: unknown;
+  // It waits for what never comes.
+  void TOOLS[tool]?.(async () => {
+    before = records();
+    await TAKEN_BACK[what]?.();
+  }).catch(() => {});
+  await vi.waitFor(() => expect(toasts().at(-1)).toContain(words));
+  expect(engine.calls).toEqual([]);
+  if (cards().length) return;
+  while (historyDepth().redo) await redo();
+  expect(records()).toEqual(before);
+});
 
 test('a mark that is being drawn as another run brings its picture stays on the one that was seen, and the user is told', async () => {
   const card = await toolOn('mark');

@@ -18,7 +18,7 @@ import { createTextToImageNode } from '../../generation/generator/create-generat
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
-import { storedContext } from '../../generation/results/generation-context';
+import { generationResultContext, storedContext } from '../../generation/results/generation-context';
 import { startGeneration } from '../../generation/start-generation';
 import { putPhotograph } from '../../generation/test-photographs';
 import { readCosts } from '../../orders/log/generation-log';
@@ -195,7 +195,8 @@ test('it can be stopped, and 继续 buys only what is missing', async () => {
   let answer = () => {};
   engine.fates.push(() => new Promise((resolve) => (answer = () => resolve(refusal(400, 'safety system')))));
   button('确认运行 · 6 张').click();
-  await vi.waitFor(() => expect(engine.calls.length).toBeGreaterThan(4));
+  const made = () => canvasNodes().filter((node) => generationResultContext(node)).length;
+  await vi.waitFor(() => expect([engine.calls.length, made()]).toEqual([6, 5]));
   expect(launcher.setBusy).toHaveBeenLastCalledWith(true);
   button('新对话').click();
   expect(toasts().at(-1)).toBe('请先等待当前群组结束或停止运行');
@@ -204,14 +205,14 @@ test('it can be stopped, and 继续 buys only what is missing', async () => {
   expect(document.activeElement).toBe(field);
   expect(isTypingField(field)).toBe(true);
   button('停止').click();
-  answer();
   await vi.waitFor(() => expect(status()).toContain('任务已取消 · 已保留完成的 5 张结果'));
-  const bought = engine.calls.length;
-  await vi.waitFor(() => expect(button('继续').textContent).toMatch(/ · [12] 张/));
-  const missing = Number(/\d+/.exec(button('继续').textContent)?.[0]);
+  // What was still to come is missing once its service refuses it.
+  expect(button('继续').textContent).toBe('继续');
+  answer();
+  await vi.waitFor(() => expect(button('继续').textContent).toBe('继续 · 1 张'));
   await say('继续');
   await vi.waitFor(() => expect(status()).toMatch(/运行完成/));
-  expect(engine.calls.length).toBe(bought + missing);
+  expect(engine.calls.length).toBe(7);
 });
 
 test('what has failed is told with its reason, and made on request; the next order is for the same pictures', async () => {

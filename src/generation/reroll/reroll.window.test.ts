@@ -42,7 +42,7 @@ beforeEach(() => {
 
 /** The results of a run, one for each picture of a room. */
 async function results(cameras: number, params: object = {}): Promise<ImageNode[]> {
-  await runGeneratorNode(await putGenerator(cameras, params));
+  await runGeneratorNode(await putGenerator(cameras, { concurrency: 1, ...params }));
   return canvasNodes().filter((node): node is ImageNode => isImageNode(node) && isResult(node));
 }
 

@@ -283,19 +283,18 @@ test('a cancelled run ends at once, keeps what it has, and the next one works', 
 
 test('what still follows of a cancelled run says nothing of the next one', async () => {
   const generator = await putGenerator(1);
-  let stored = () => {};
+  let stored: (() => void) | undefined;
   const { 'img:write': write } = answers;
   answers['img:write'] = async (payload: never) => {
     await new Promise<void>((resolve) => (stored = resolve));
     return write?.(payload);
   };
   const first = runGeneratorNode(generator);
-  await vi.waitFor(() => expect(engine.kept.size).toBe(1));
-  await vi.waitFor(() => expect(generatorStatus(generator)).toContain('进行中'));
+  await vi.waitUntil(() => stored);
   cancelNodeWork('generator');
   answers['img:write'] = write as never;
   await runGeneratorNode(generator);
-  stored();
+  stored?.();
   expect(await ended(first)).toEqual(['cancelled', 1, 0]);
   expect(generatorStatus(generator)).toMatch(/^已生成 1\/1/);
 });
@@ -489,7 +488,7 @@ test('a generator that feeds another stands for its newest results; without any,
     id: 'next',
     type: 'generator',
     x: 3000,
-    params: { engineId: 'custom', batch: 1 },
+    params: { engineId: 'custom', batch: 1, concurrency: 1 },
   });
   afterMutation();
   connect({ from: 'generator', to: 'next', port: 'structure' });

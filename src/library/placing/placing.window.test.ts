@@ -160,7 +160,8 @@ test('an entry that is deleted while it is placed still arrives whole', async ()
 });
 
 test('a recipe changes the selected generator in one undo step, and makes a new one where that is wanted', async () => {
-  const recipe = { styleName: '侘寂', engineId: 'openai', batch: 2, prompt: '窗外有雪', designMode: 'visual' };
+  const style = { styleId: 'visual-editorial', styleName: '杂志编辑' };
+  const recipe = { ...style, engineId: 'openai', batch: 2, prompt: '窗外有雪', designMode: 'visual' };
   const node = await putNode({
     id: 'gen',
     type: 'generator',
@@ -171,7 +172,7 @@ test('a recipe changes the selected generator in one undo step, and makes a new 
   setSelection([node]);
   expect(applyRecipeAsset(recipe)?.mode).toBe('updated');
   expect([node.vdParams, node.vdPrompt, node.vdLabel]).toMatchObject([
-    { styleName: '侘寂', batch: 2 },
+    { styleName: '杂志编辑', batch: 2 },
     '窗外有雪',
     '视觉平面',
   ]);
@@ -192,11 +193,11 @@ test('a recipe changes the selected generator in one undo step, and makes a new 
   await storeAsset(asset({ kind: 'asset', recipe: { styleName: '意式轻奢' } }));
   await dropAsset({ id: 'x', kind: 'asset' } as never, { x: 4000, y: 0 });
   const styles = canvasNodes().map((each) => isGeneratorNode(each) && each.vdParams.styleName);
-  expect(styles).toEqual(['侘寂', '侘寂', '意式轻奢']);
+  expect(styles).toEqual(['侘寂', '杂志编辑', '意式轻奢']);
 
   const picture = await putNode({ id: 'p', type: 'image', src: pictureURL(30, 20), x: -2000, ow: 30, oh: 20 });
   setSelection([picture]);
-  expect(applyRecipeAsset(recipe)).toMatchObject({ mode: 'connected', node: { vdParams: { styleName: '侘寂' } } });
+  expect(applyRecipeAsset(recipe)).toMatchObject({ mode: 'connected', node: { vdParams: { styleName: '杂志编辑' } } });
   expect(() => applyRecipeAsset(null)).toThrow('通用资产没有可用参数');
 });
 

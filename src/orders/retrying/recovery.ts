@@ -1,5 +1,5 @@
 import { groupsOnCanvas, isOnCanvas } from '../../canvas/kinds/groups/group-node';
-import { followMutations } from '../../canvas/stage/after-mutation';
+import { followMutations, refreshCanvas } from '../../canvas/stage/after-mutation';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
@@ -191,6 +191,8 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
     if (coming && !mayBePaid(failure)) {
       visual?.cancel();
       if (again) await putErrorCard(scope, () => again);
+      // It is missing from now on, wherever that is counted.
+      else refreshCanvas();
       return;
     }
     const told = teller();

@@ -146,6 +146,9 @@ async function carryOut(run: PaidRun, work: OngoingWork, tally: Tally): Promise<
   } else if (come.length) {
     afterMutation(message);
     if (isUntouchedSince(pressed)) selectResults(come, run.selects);
+  } else if (tally.dropped && !isCancelled) {
+    // The node that would show it can have gone, too.
+    say(status, true);
   }
   return outcomeOf(tally, message, isCancelled);
 }

@@ -13,6 +13,7 @@ export function startKeyboard(): void {
   addEventListener('keydown', press);
   addEventListener('pointerdown', takePress, { capture: true });
   addEventListener('focusin', returnFocus, { capture: true });
+  addEventListener('beforeinput', keepElsewhere, { capture: true });
 }
 
 /** Whether a key pressed now is meant for the canvas: it can be seen, nothing before it has the keys, and nobody types. */
@@ -51,6 +52,15 @@ function commandFor(event: KeyboardEvent): Command | undefined {
     if (kind !== 'panel') return find(commands(), false);
   }
   return find(commands(), isCanvasShown());
+}
+
+/**
+ * The browser takes back what was typed last on the whole page: once there is nothing left in the field with the focus, in one
+ * that the user has left, or that lies behind a dialog. There it stays.
+ */
+function keepElsewhere(event: InputEvent): void {
+  const isHistory = ['historyUndo', 'historyRedo'].includes(event.inputType);
+  if (isHistory && event.target !== document.activeElement) event.preventDefault();
 }
 
 function isCanvasShown(): boolean {

@@ -269,3 +269,21 @@ test('a key held down does only what it has begun with', () => {
   press('Delete', { repeat: true });
   expect(done).toEqual(['undo', 'undo', 'help']);
 });
+
+test('Ctrl+Z takes back what was typed in this field, and nothing that was typed elsewhere', async () => {
+  document.body.insertAdjacentHTML('beforeend', '<textarea></textarea><input /><button>Close</button>');
+  const [area, field, button] = [...document.querySelectorAll<HTMLElement>('textarea, input, button')];
+  const values = () => [area, field].map((each) => each && 'value' in each && each.value);
+  area?.focus();
+  await userEvent.keyboard('sofa');
+  field?.focus();
+  await userEvent.keyboard('lamp');
+  for (let times = 0; times < 6; times += 1) await userEvent.keyboard('{Control>}z{/Control}');
+  expect([document.activeElement, ...values()]).toEqual([field, 'sofa', '']);
+  await userEvent.keyboard('rug');
+  // Behind a dialog in which nobody types.
+  ends.push(openLayer({ element: button ?? document.body, kind: 'screen' }));
+  button?.focus();
+  for (let times = 0; times < 6; times += 1) await userEvent.keyboard('{Control>}z{/Control}');
+  expect(values()).toEqual(['sofa', 'rug']);
+});

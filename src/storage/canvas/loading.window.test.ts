@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { connect, disconnect, graphStore } from '../../canvas/graph/open-graph';
+import { renameNode } from '../../canvas/kinds/image/rename';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { arriving } from '../../canvas/stage/arrivals';
 import { pushUndo, undo } from '../../canvas/stage/history/history';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
-import { nodes } from '../../canvas/stage/node-list';
+import { nodeById, nodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import type { CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 import { toasts } from '../../shell/test-desktop';
@@ -259,12 +260,52 @@ test('whoever comes back to the window finds what another computer has changed m
   await openOnCanvas(villa);
   dispatchEvent(new Event('focus'));
   await vi.waitFor(() => expect(desktop.asked).toContain('canvas:isCurrent'));
+  // What is selected comes to the front, and is no change of the user's.
+  nodeById('v1')?.x(3);
   desktop.disk.set(villa.path, canvasOf([card('v2', 7), card('theirs')]));
   await vi.waitFor(() => {
     dispatchEvent(new Event('focus'));
     expect(shown()).toEqual(['v2', 'theirs']);
   });
   expect(toasts()).toEqual(['项目已在别处更改，已载入最新内容']);
+});
+
+const pointer = (type: string, buttons: number) => () => dispatchEvent(new PointerEvent(type, { buttons }));
+const rename = () => renameNode(nodeById('v1') ?? putCard('v1'));
+const giveUp = () => dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+
+test.each<[doing: string, begin: () => unknown, end: () => unknown, told: string[]]>([
+  ['holds or draws something', pointer('pointerdown', 1), pointer('pointerup', 0), []],
+  ['writes on a node', rename, giveUp, ['项目已在别处更改。写完后再载入最新内容']],
+])('what another computer has changed waits while the user %s', async (_doing, begin, end, told) => {
+  await openOnCanvas(villa);
+  desktop.disk.set(villa.path, canvasOf([card('v1'), card('theirs')]));
+  begin();
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(desktop.asked.at(-1)).toBe('canvas:load'));
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect([shown(), toasts()]).toEqual([['v1', 'v2'], told]);
+  putCard('mine');
+  afterMutation();
+  end();
+  await vi.waitFor(() => expect(shown()).toEqual(['v1', 'theirs', 'mine']));
+});
+
+test('of a node that both computers have changed, the files keep what each has done', async () => {
+  await openOnCanvas(villa);
+  rename();
+  desktop.disk.set(villa.path, canvasOf([card('v1', 7), card('v2')]));
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(toasts()).toHaveLength(1));
+  const field = document.querySelector<HTMLInputElement>('.note-edit input');
+  for (const label of ['客', '客厅']) {
+    if (field) field.value = label;
+    await saveCanvasNow();
+    expect(desktop.disk.get(villa.path)?.nodes[0]).toEqual({ ...card('v1', 7), label });
+  }
+  giveUp();
+  await vi.waitFor(() => expect(nodeById('v1')?.x()).toBe(7));
+  expect(desktop.disk.get(villa.path)?.nodes).toEqual([card('v1', 7), card('v2')]);
 });
 
 test('a project whose canvas was still on its way is shown once that has come, and the empty one is never saved over it', async () => {

@@ -1,6 +1,7 @@
-import { saveNodeEditors } from '../../canvas/editing/writing/node-editor';
+import { isWritingOnNode, saveNodeEditors } from '../../canvas/editing/writing/node-editor';
 import { refreshCanvas } from '../../canvas/stage/after-mutation';
 import { emptyHistory } from '../../canvas/stage/history/history';
+import { handIsDown } from '../../canvas/stage/input/input';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { scheduleLodRefresh } from '../../canvas/stage/textures/planning';
@@ -14,7 +15,7 @@ import { canvasPhase } from './canvas-phase';
 import { cachedProjectState, doubtProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
 import { rebuildCanvas } from './restoring';
 import { isCanvasDirty } from './save-status';
-import { saveEverything, startSavingFrom } from './saving';
+import { saveBeside, saveEverything, startSavingFrom } from './saving';
 import { buildSaveDiff, snapshotState } from './snapshots';
 import { loadThumbIndex } from './thumb-indexes';
 import { inTurn, isBusy } from './turns';
@@ -48,6 +49,7 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
     if (await request('canvas:isCurrent', { projectPath: project.path, revision: shown.revision })) return;
     const answer = await readFiles(scope, showing);
     if (!answer || !isNews(project, answer) || showing.aborted) return;
+    saveBeside(answer.state.nodes);
     const where = answer.replaced ? '，本机之前的画布在“版本历史”中' : '';
     // Until then, the files hold more than the canvas, and more than what its saves leave in memory.
     let isBehind = true;
@@ -57,13 +59,15 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
       emptyHistory(scope);
     };
     showing.addEventListener('abort', leave, { once: true });
-    const refusal = refusalFor(scope, '载入最新内容');
+    const refusal = refusalFor(scope, '载入最新内容') ?? (isWritingOnNode() && '写完后再载入最新内容');
     if (refusal) say(`项目已在别处更改。${refusal}`);
     do {
       await workEnded(scope);
+      await handsOff();
       // What is being written in large editors stays there: on the canvas, it would stand against all that is new in the files.
       saveNodeEditors();
-      if (showing.aborted || !(await saveEverything())) return;
+      // What was only looked at has come to the front: that is no reason to write it over what another computer has made of it.
+      if (showing.aborted || (isCanvasDirty() && !(await saveEverything()))) return;
     } while (!(await inTurn(project.path, () => readAnew(scope, showing, where))));
     isBehind = false;
   } catch (failure) {
@@ -104,12 +108,24 @@ function isNews(project: ProjectRecord, { state, revision }: Pick<ProjectStateEn
   return false;
 }
 
+/** Whether the user is in the middle of something that would go with the nodes: dragging, drawing, or writing on one. */
+function handsAreOn(): boolean {
+  return handIsDown() || isWritingOnNode();
+}
+
+async function handsOff(): Promise<void> {
+  while (handsAreOn()) await new Promise((resolve) => setTimeout(resolve, 100));
+}
+
 /** Shows what the files hold, in the view of now, and says `where` the rest is. False when something has been done or begun since the last save. */
 async function readAnew(scope: ProjectScope, showing: AbortSignal, where: string): Promise<boolean> {
   const { project } = scope;
   const answer = await readFiles(scope, showing);
   if (showing.aborted || !answer || !isNews(project, answer)) return true;
-  if (isCanvasDirty() || isWorkedOn(scope)) return false;
+  if (isCanvasDirty() || isWorkedOn(scope) || handsAreOn()) {
+    saveBeside(answer.state.nodes);
+    return false;
+  }
   const { state, source, journalWarning, revision } = answer;
   if (!(await rebuildCanvas(showing, { ...state, stage: shownView() }))) return true;
   emptyHistory();

@@ -1,9 +1,11 @@
+import { merged } from '../../canvas/editing/writing/merged';
 import { withDrafts } from '../../canvas/editing/writing/node-editor';
 import { followMutations } from '../../canvas/stage/after-mutation';
 import { tellOfSave } from '../../canvas/stage/into-project';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';
+import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain, failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { registerCommand } from '../../shell/keys/commands';
@@ -39,6 +41,12 @@ const MODE_NAMES = { diff: '增量保存', compact: '合并保存', full: '完�
 
 /** What the main process holds of the open project. Without it only a whole state can follow. */
 let savedSnapshot: SaveSnapshot | null = null;
+
+/**
+ * The nodes in the files, by their ids, while these hold another computer's work that the canvas does not show yet. A save
+ * adds to a node what has changed here, and leaves the rest of it as it is there.
+ */
+let theirs: Map<string, NodeRecord> | null = null;
 
 let saveTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -82,6 +90,12 @@ export function cancelScheduledSave(): void {
 /** From now on, differences are made against this state; without one, the next save carries everything. */
 export function startSavingFrom(snapshot: SaveSnapshot | null): void {
   savedSnapshot = snapshot;
+  theirs = null;
+}
+
+/** The files are ahead of the canvas, and hold these nodes, until saving starts from what they hold. */
+export function saveBeside(nodes: readonly NodeRecord[]): void {
+  theirs = new Map(nodes.map((record) => [record.id, record]));
 }
 
 /**
@@ -135,10 +149,15 @@ async function save(
     // Copies: the canvas may change while they are under way.
     const content = change ? snapshotContent(change.stateSnapshot) : clonePlain(state);
     afterFailure = before && change ? doubtSnapshot(before, change.diff) : null;
-    const { mode, replaced, revision: savedRevision } = await sendCanvas(project, change?.diff ?? null, content);
+    const nodeUpserts = change?.diff.nodeUpserts.map((mine) => withTheirs(mine, before?.nodes.get(mine.id))) ?? [];
+    const diff = change && { ...change.diff, nodeUpserts };
+    const { mode, replaced, revision: savedRevision } = await sendCanvas(project, diff, content);
 
     rememberProjectState(project, { state: content, source: 'primary', journalWarning: '', revision: savedRevision });
-    if (!showing.aborted) savedSnapshot = change?.stateSnapshot ?? snapshotState(content);
+    if (!showing.aborted) {
+      savedSnapshot = change?.stateSnapshot ?? snapshotState(content);
+      for (const record of nodeUpserts) theirs?.set(record.id, record);
+    }
     const now = new Date();
     const time = now.toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit' });
     settle(showing, revision, `已保存 ${time}`, `${now.toLocaleString('zh-CN')} · ${MODE_NAMES[mode]}`);
@@ -158,6 +177,12 @@ async function save(
     if (!isRetry) say(`保存失败：${failureText(failure)}`, true);
     return 'failed';
   }
+}
+
+function withTheirs(mine: NodeRecord, saved: NodeRecord | undefined): NodeRecord {
+  const there = theirs?.get(mine.id);
+  // What nobody is sure of is written as it is here.
+  return there && saved?.id === mine.id ? merged(saved, mine, there) : mine;
 }
 
 /** Everything up to `revision` is on disk. What has changed since then has its own save ahead. */

@@ -5,6 +5,7 @@ import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { DRAG_THRESHOLD } from '../../canvas/stage/constants';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../canvas/stage/input/input';
 import { nodeFromTarget } from '../../canvas/stage/node-kinds';
+import { projectScope } from '../../canvas/stage/project-scope';
 import { redrawParts } from '../../canvas/stage/scene/redrawing';
 import { redrawNodes } from '../../canvas/stage/scene/redrawing-nodes';
 import { stage, wrap } from '../../canvas/stage/stage';
@@ -40,6 +41,9 @@ const AROUND = 14;
 let stroke: Stroke | null = null;
 let following: AbortController | null = null;
 
+/** Ends the press that is followed, as the button does when it goes up. */
+let letGo = () => {};
+
 /** The shape that is being drawn on a card. */
 export function strokeOn(card: ToolNode): DrawOp[] {
   return stroke?.card === card && stroke.hasMoved ? [drawnShape(stroke.type, stroke.path, stroke.toPicture)] : [];
@@ -58,7 +62,8 @@ export function startStrokes(): void {
     followPointer(event, (to) => move(within(node, to)));
     return true;
   });
-  registerGesture({ cancel: cancelStroke });
+  // Whatever needs the canvas to itself, what was drawn until then stays.
+  registerGesture({ cancel: () => letGo() });
   // In the middle of a stroke, it is the stroke that is taken back, and nothing that was done before.
   registerCommand({ id: 'drop-stroke', label: '撤销', keys: ['Ctrl+Z'], when: () => !!stroke, run: cancelStroke });
   stage().on('mousemove', ({ evt, target }) => {
@@ -79,6 +84,7 @@ function beginStroke(card: ToolNode, drawing: Drawing, press: MouseEvent, at: Po
   if (!seen || !toPicture) return false;
   const type = drawing.pens.find((pen) => pen === card.vdInlineTool) ?? drawing.pens[0] ?? 'pen';
   const on = sourceOf(card)?.vdId;
+  const showing = projectScope()?.showing;
   const begun: Stroke = { card, type, path: [inside(seen, at)], hasMoved: false, on, toPicture };
   stroke = begun;
   const move = (world: Point) => {
@@ -87,7 +93,7 @@ function beginStroke(card: ToolNode, drawing: Drawing, press: MouseEvent, at: Po
   };
   followPointer(press, move, () => {
     stroke = null;
-    if (!begun.hasMoved || !card.getStage()) return;
+    if (!begun.hasMoved || !card.getStage() || showing !== projectScope()?.showing) return;
     changeDrawing(card, drawing, (ops) => [...ops, drawnShape(begun.type, begun.path, toPicture)], on);
   });
   return true;
@@ -120,9 +126,11 @@ function followPointer(press: MouseEvent, move: (world: Point) => void, end?: ()
     for (const { clientX, clientY } of steps.length ? steps : [event]) move(clientToWorld(clientX, clientY));
   };
   const ended = () => {
+    if (signal.aborted) return;
     here.abort();
     end?.();
   };
+  letGo = ended;
   addEventListener('pointermove', moved, { capture: true, signal });
   addEventListener('pointerup', ended, { capture: true, signal });
   addEventListener('pointercancel', ended, { capture: true, signal });

@@ -80,7 +80,9 @@ test('what is drawn lies on the picture however that is turned; each shape is an
   afterMutation();
   // The left edge of the frame, mirrored and turned to the right, has become a line across its middle.
   expect([await sentColor(card, 0.6, 0.5), await sentColor(card, 0.6, 0.25)]).toEqual(['r', 'b']);
-  hands.drag(pointOnPicture(card, 0.1, 0.9), pointOnPicture(card, 0.2, 0.8));
+  // Another window takes the hand off it: what was drawn until then stays.
+  const leave = () => dispatchEvent(new Event('blur'));
+  hands.drag(pointOnPicture(card, 0.1, 0.9), pointOnPicture(card, 0.2, 0.8), {}, leave);
   expect(card.vdMarkCameras[0]?.ops).toHaveLength(2);
   // Taken back before it has ended, a stroke takes nothing else along.
   const drawn = card.vdMarkCameras[0]?.ops;

@@ -2,6 +2,7 @@ import { changeFields } from '../../canvas/editing/history/fields';
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
 import { placeCtx } from '../../canvas/stage/menu/menu';
 import { nodeById } from '../../canvas/stage/node-list';
+import { say } from '../../canvas/stage/say';
 import { wrap } from '../../canvas/stage/stage';
 import type { Point } from '../../canvas/stage/view/view';
 import { isMarkNode, leftOn, type MarkedCamera, type MarkNode, shownCamera, withCameras } from './cameras';
@@ -72,9 +73,9 @@ export function showMarkPromptMenu(mark: MarkNode, at: Point, target: Target): v
 
 /** Sets what is to be changed, as one undo step. */
 function changeMarkPrompt(asked: Asked, prompt: MarkPrompt): void {
-  const mark = nodeById(asked.id);
   if (asked.target === 'shared') {
-    if (isMarkNode(mark)) changeFields<MarkNode>(mark, { vdMarkSharedPrompt: prompt });
+    const mark = cardOf(asked);
+    if (mark) changeFields<MarkNode>(mark, { vdMarkSharedPrompt: prompt });
     return;
   }
   changeCamera(asked, (camera) => {
@@ -93,9 +94,17 @@ function joined({ mode }: MarkPrompt): MarkedCamera['scope'] {
   return mode === 'none' ? 'shared' : 'shared_plus_local';
 }
 
-function changeCamera({ id, on }: Asked, change: (camera: MarkedCamera) => MarkedCamera): void {
+/** The card can have left the canvas since it was asked: the user is told that nothing has come of his request. */
+function cardOf({ id }: Asked): MarkNode | undefined {
   const mark = nodeById(id);
-  if (!isMarkNode(mark)) return;
+  if (isMarkNode(mark)) return mark;
+  say('标记卡已不在画布上，这条要求没有写入', true);
+  return undefined;
+}
+
+function changeCamera(asked: Asked, change: (camera: MarkedCamera) => MarkedCamera): void {
+  const [mark, { on }] = [cardOf(asked), asked];
+  if (!mark) return;
   const fields = withCameras(mark, (camera) => (camera.sourceId === on ? change(camera) : camera), on);
   changeFields<MarkNode>(mark, fields, leftOn(mark, on));
 }

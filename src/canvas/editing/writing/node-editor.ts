@@ -65,6 +65,11 @@ export function startNodeEditors(): void {
   });
 }
 
+/** Whether the user is in such a panel now: one that closes would have the next letters go elsewhere. */
+export function isWritingOnNode(): boolean {
+  return [...editors.values()].some(({ form }) => form.contains(document.activeElement));
+}
+
 /** Writes what is being written onto the nodes of the canvas, or onto these alone. */
 export function saveNodeEditors(ids?: ReadonlySet<string>): void {
   for (const [id, editor] of changedEditors()) if (!ids || ids.has(id)) editor.save();

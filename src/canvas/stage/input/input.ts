@@ -65,6 +65,9 @@ let pressIsSpent = false;
 /** Whether the press in progress, or the last one, is a pen's or a finger's. Its mouse events come late, or not at all. */
 let pressIsTouch = false;
 
+/** Whether the user holds a button of the mouse, or has a pen or a finger on the page. */
+let isHolding = false;
+
 export function claimPress(order: ClaimOrder, claimer: Claimer): void {
   claimers.set(order, [...(claimers.get(order) ?? []), claimer]);
 }
@@ -107,6 +110,11 @@ export function gesturesInProgress(): Gestures {
   return Object.assign(none, ...gestures.map((gesture) => gesture.state?.()));
 }
 
+/** Whether the user drags or draws something now, or may be about to. */
+export function handIsDown(): boolean {
+  return isHolding;
+}
+
 /** Ends every gesture in progress; one that fails to end keeps no other from it. */
 export function resetCanvasInputState(): void {
   cancelling.tell();
@@ -122,6 +130,10 @@ export function resetCanvasInputState(): void {
 export function bindInput(): void {
   // Before anybody can take the press over.
   addEventListener('pointerdown', beginPress, { capture: true });
+  // A release outside of the window can be missed: the next move tells of it.
+  for (const type of ['pointerdown', 'pointermove', 'pointerup', 'pointercancel'] as const) {
+    addEventListener(type, ({ buttons }) => (isHolding = buttons > 0), { capture: true });
+  }
   stage().on('mousedown', (press) => {
     if (!pressIsTouch) offerPress(press);
   });

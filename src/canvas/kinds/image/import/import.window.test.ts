@@ -177,13 +177,12 @@ test('many photographs come as a block of the shape of the view, which shows the
 
 test('whatever comes after it, a photograph keeps the place and the size in which it appears', async () => {
   const seen: ReturnType<typeof boxes>[] = [];
-  let storing = 0;
-  answers['img:write'] = (picture) => {
-    storing += 1;
+  const third = pictureURL(600, 400);
+  answers['img:write'] = (picture: { dataURL: string }) => {
     seen.push(boxes());
-    return storing === 3 ? { ok: false, msg: '保存失败：磁盘已满' } : storePicture(picture);
+    return picture.dataURL === third ? { ok: false, msg: '保存失败：磁盘已满' } : storePicture(picture);
   };
-  drop(await pictures([300, 200], [300, 200], [300, 200], [400, 300], [300, 200], [200, 300]));
+  drop(await pictures([300, 200], [300, 200], [600, 400], [400, 300], [300, 200], [200, 300]));
   await until(() => expect(toasts()).toEqual(['3.png：保存失败：磁盘已满', '已导入 5 张并排开展开']));
   const cards = boxes();
   expect(cards.map(({ width }) => width)).toEqual([272, 272, 272, 272, 272]);
