@@ -153,8 +153,8 @@ const ASSENTS: readonly (readonly [Assent, RegExp])[] = [
 /** `收到`, `客户确认了` */
 const NOD = /谢|thank|辛苦|麻烦|^[嗯哦噢]+$|收到|知道了|明白|了解|(?:确认|同意|^可以|^行)了$/;
 /** `失败的不要了` */
-const REST_REFUSED = /^余[的这]*[停不][停不了]*$/;
-const STOP = /^[好续再]?[停不][停不再做要了]*$|^不[好续]了?$|^误$/;
+const REST_REFUSED = /^余[的这]*[停不][停不了做]*$/;
+const STOP = /^[好续再]?[停不][停不再做要了外]*$|^不[好续]了?$|^误$/;
 /** What had to come first is there: `材质改好了`. */
 const READY = /(?<!就|^等.*)(?:[好完定齐]|差不多|上[去来传])了$/;
 

@@ -118,6 +118,7 @@ test.each([
   ['a wish that nobody can carry out', () => say('沙发换成墨绿色'), '继续运行 渲染吧'],
   ['a pause', () => say('先别渲，等客户确认'), '继续 接着来 继续运行 渲染吧'],
   ['thanks', () => say('谢谢'), '继续 接着来 继续运行 渲染吧'],
+  ['a remark on one of its pictures', () => say('客厅朝南'), '继续运行 渲染吧'],
   ['a word that one of its pictures is to wait', () => say('厨房等会儿再渲'), '继续运行'],
   ['a stop', stop, '继续 接着来 再试一次 重试 继续运行'],
   ['a failure', fail, '继续 接着来 再试一次 重试 继续运行 渲染吧 重新渲染 重来'],
@@ -205,21 +206,35 @@ test.each(['换成夜景', '渲染成夜景', '再来一张', '再各来一张',
 );
 
 test.each(['厨房等会儿再渲', '渲染客厅，厨房等会儿', '先渲客厅，其他的等客户确认', '厨房的台面是什么材质？'])(
-  'who says %s and then 渲吧 is asked which pictures are meant',
+  'who says %s and then 渲吧 sees first which pictures that is of',
   async (before) => {
     setCopilotMode('auto');
     await say(before);
     const had = bought();
-    expect([await say('好了，渲吧'), bought()]).toEqual([expect.stringContaining('要做哪几张'), had]);
+    await say('好了，渲吧');
+    expect([lastPlan()?.phase, planned(), bought()]).toEqual(['ready', ROOMS, had]);
     await say('厨房');
     expect([planned(), bought()]).toEqual([['厨房'], had + 1]);
   },
 );
 
-test('who praises one of several new pictures, and then says 放大, is asked, too', async () => {
+test('who praises one of several new pictures, and then says 放大, does, too', async () => {
   setCopilotMode('auto');
-  await say('渲染', '客厅不错');
-  expect([await say('放大'), bought()]).toEqual([expect.stringContaining('要做哪几张'), ROOMS.length]);
+  await say('渲染', '客厅不错', '放大');
+  expect(lastPlan()?.plan.notes()).toContain('刚才只说到其中几张。');
+  expect([lastPlan()?.phase, bought()]).toEqual(['ready', ROOMS.length]);
+});
+
+test('who has talked about one picture, and orders all, agrees to that once', async () => {
+  await say('客厅要什么风格好？', '渲染', '好的');
+  expect(bought()).toBe(ROOMS.length);
+  setCopilotMode('auto');
+  await say('换成夜景');
+  expect(bought()).toBe(2 * ROOMS.length);
+  await say('厨房朝北', '渲染成雨天');
+  expect(bought()).toBe(2 * ROOMS.length);
+  await say('全部');
+  expect(bought()).toBe(3 * ROOMS.length);
 });
 
 test('what was stopped is not ordered anew as a whole by 渲吧 alone', async () => {

@@ -33,6 +33,7 @@ const TASKS: Record<PlanKind, string> = {
 const HOW_TO_RUN = '要执行上面的计划，请按卡片上的按钮，或说「继续运行」。';
 
 const TWICE = '其中可能有刚才已经下单的图片';
+const MORE = '刚才只说到其中几张';
 
 /** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
 export async function send(session: Session, said: string): Promise<void> {
@@ -130,17 +131,16 @@ async function plan(session: Session, text: string, request: Request, answer: (w
     setOff(session, waiting, answer);
     return;
   }
-  if (!corrected && isUntold(session, whole, detected.plan)) {
-    session.unanswered = wanted;
-    answer('要做哪几张？可以说「全部」或「第 1 张」，或在画布选中需要的图片后再发送。');
-    return;
-  }
   if (corrected) replacePlan(session, corrected);
   const later = detected.next.map((task) => `「${TASKS[task]}」`).join('、');
   if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
   const isTwice = !whole.isAgain && plansOf(session).some((work) => isRepeated(detected.plan, work));
-  const notes = () => [`${TWICE}。`, ...detected.plan.notes()];
-  offer(session, isTwice ? { plan: { ...detected.plan, notes }, doubt: detected.doubt || TWICE } : detected, wanted);
+  const isMore = !corrected && isUntold(session, whole, detected.plan);
+  const doubt = isTwice ? TWICE : isMore ? MORE : '';
+  const notes = () => [`${doubt}。`, ...detected.plan.notes()];
+  // `全部` or `厨房` is all that there is to say then.
+  if (doubt) session.unanswered = wanted;
+  offer(session, doubt ? { plan: { ...detected.plan, notes }, doubt: detected.doubt || doubt } : detected, wanted);
 }
 
 /** Where nothing has been planned yet, what is selected can be a workflow that was left in the middle. */
@@ -184,7 +184,9 @@ function isUntold(session: Session, { said }: Request, { kind, pictures }: Plan)
   // A book is of all, unless told otherwise.
   const isOfAll = kind !== 'layout' && pictures.length > 1 && pictures.length === contextPictures().length;
   const atHand = numberedPictures().join('、');
-  const ofThese = session.conversation.messages.filter((message) => message.pictures === atHand);
+  // What came before a plan for all of them is settled.
+  const isSettled = plansOf(session).at(-1)?.plan.pictures.length === pictures.length;
+  const ofThese = session.conversation.messages.filter((message) => !isSettled && message.pictures === atHand);
   return isOfAll && !spokenOf(said) && isPartMeant([...ofThese.map(({ text }) => text), ...saidSincePlan(session)]);
 }
 

@@ -2,6 +2,7 @@ import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import { selection } from '../../canvas/stage/selection';
 import { contextPictures, isAnotherSelected, selectedIds } from '../context/image-context';
 import type { Session } from '../conversation/sessions';
+import type { Clause } from '../intents/clause';
 import { type Assent, isOnlyAgain, type Reading, type Request, readSentence, spokenOf } from '../intents/read-request';
 import type { PlanWork } from '../plans/plan';
 import { workflowNodeDescriptor } from '../workflows/workflow-steps';
@@ -50,10 +51,11 @@ export function setOffBy({ assent, request, clauses }: Reading, session: Session
 function isOfOther(request: Request, waiting: PlanWork | null, session: Session): boolean {
   if (request.task === 'run') return !request.isAsked && isOtherWorkSelected(waiting);
   if (request.task !== waiting?.plan.kind || isElsewhere(waiting) || isOfRest(request, waiting)) return true;
-  // After `厨房先别动`, `渲吧` may not be of all. Questions about the kitchen and other orders change nothing.
-  const isTold = (text: string) => read(text).clauses.every(({ mood }) => !/question|ordered|asked/.test(mood));
-  const told = saidSincePlan(session).filter(isTold);
-  return waiting.plan.pictures.length > 1 && !spokenOf(request.said) && isPartMeant(told);
+  // After `厨房先别动`, `渲吧` may not be of all. Questions and remarks about the kitchen change nothing.
+  const isPutOff = ({ mood, signs }: Clause) =>
+    /later|refused/.test(mood) || (mood === 'plain' && /[停外不留]/.test(signs));
+  const putOff = saidSincePlan(session).filter((text) => read(text).clauses.some(isPutOff));
+  return waiting.plan.pictures.length > 1 && !spokenOf(request.said) && isPartMeant(putOff);
 }
 
 /** Whether the user has selected another picture since, or one of several. */
