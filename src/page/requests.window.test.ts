@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { deleteNodes } from '../canvas/editing/history/deletion';
-import { connect } from '../canvas/graph/open-graph';
+import { connect, disconnect } from '../canvas/graph/open-graph';
 import { type ImageNode, isImageNode } from '../canvas/kinds/image/image-node';
 import { afterMutation } from '../canvas/stage/after-mutation';
 import { shownPicture } from '../canvas/stage/media/outputs';
@@ -450,6 +450,9 @@ const ROWS: Record<string, () => Promise<void>> = {
     { pictures: ['客厅', '餐厅'], params: { constraint: '保留壁炉' } },
     { weather: '雨天', constraint: '壁炉改为书架' },
   ),
+  '精修 · 空间渲染，同组两张，改了天气，另一张照片': refine({ pictures: ['客厅', '餐厅'] }, { weather: '雨天' }, '', {
+    pictures: ['参考图'],
+  }),
   '精修 · 空间渲染，改了风格': refine({ pictures: ['客厅', '餐厅'] }, { styleId: 'wabi', styleName: '侘寂' }),
   '精修 · 空间渲染，三个版本中的一个，改了补充要求': refine(
     { pictures: ['客厅'], params: { batch: 3 } },
@@ -508,6 +511,13 @@ const ROWS: Record<string, () => Promise<void>> = {
   }),
   '重绘 · 空间渲染，标记过的照片': redraw({}, undefined, runMarked({})),
   '重绘 · 空间渲染，标记过的照片，后来连接了材质': redraw({}, connectMaterials, runMarked({})),
+  '重绘 · 空间渲染，早期的结果，没有记录，照片上有标记': redraw(
+    {},
+    () => {
+      for (const result of results()) result.vdGenerationContext = null;
+    },
+    runMarked({ change: REMOVAL }),
+  ),
   '重绘 · 空间渲染，标记已删除': redraw({}, () => deleteNodes(new Set(['marks'])), runMarked({})),
   '重绘 · 空间渲染，同组两张，标记已删除': redraw(
     {},
@@ -540,6 +550,11 @@ const ROWS: Record<string, () => Promise<void>> = {
       '',
       { style: '参考图' },
     ),
+  ),
+  '重绘 · 概念效果图，精修过，被精修的那张与它的节点断开了': redraw(
+    {},
+    () => void disconnect(({ from }) => from === 'generator'),
+    refine({ pictures: ['平面图'], params: { designMode: 'concept' } }),
   ),
   '重绘 · 概念效果图，氛围参考': redraw({
     pictures: ['平面图'],

@@ -184,7 +184,7 @@ const NAMES: Rules<Ordering> = [
 ];
 
 /** `全渲了` can be said before and after it is done. */
-const ALL_OF_IT = /^[这图数]*全渲了$/;
+const ALL_OF_IT = /^[这图数余的]*全渲了$/;
 
 /** `出图了` tells what has happened, `把这些都渲了` orders. */
 const TELLS: Rules<Ordering> = [
@@ -237,6 +237,10 @@ const UNSURE: Rules<Ordering> = [
     ({ task, signs, text }) =>
       task === 'upscale' && (/看|放大一[点些]/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs))),
   ],
+  [
+    'may be for later: 傍晚再出图',
+    ({ signs, text }) => /^[号房图这余的]*貌再渲$/.test(signs) && /(?:傍晚|清晨|早[上晨])再/.test(text),
+  ],
   ['may be a remark: 渲染在催', ({ after }) => /忙/.test(after)],
   ['is meant for what waits: 继续跑', ({ task, signs }) => task === 'run' && /[好续]/.test(signs)],
 ];
@@ -245,7 +249,7 @@ const UNSURE: Rules<Ordering> = [
 const WAITS: Rules<Said> = [
   [
     'is to wait: 等一下再渲染, 不着急出图',
-    ({ signs }) => /^(?:[号房图这余的]*停|外|旁再)[号房图这余的再]*[渲放提排做换成]/.test(signs),
+    ({ signs }) => /^(?:[号房图这余的]*停|外|[号房图这余的软册]*日?旁再)[号房图这余的再]*[渲放提排做换成]/.test(signs),
   ],
   // `之后再做方案册` can follow what is ordered before it.
   ['is to follow: 厨房以后再渲', ({ signs, text }) => /^[号房图这余的]*接/.test(signs) && /以后|.之后再/.test(text)],
@@ -254,6 +258,7 @@ const WAITS: Rules<Said> = [
     ({ order, text }) =>
       /^[号房图貌倍]*外$/.test(order?.after ?? '') && /(?:急|等等|再说|放着?|放一放|搁[着置])$/.test(text),
   ],
+  ['leaves the rest for now: 剩下的先不急', ({ signs }) => /^余[数图的这]*外$/.test(signs)],
   ['only says to wait: 先等等', ({ signs, text }) => signs === '外' && !text.includes('急')],
 ];
 

@@ -118,8 +118,12 @@ function picturesOf<Picture extends PictureAtHand>(
   { selectedIds, plannedIds }: Record<'selectedIds' | 'plannedIds', readonly string[]>,
 ): Picture[] | Unclear {
   // `客厅渲过了，把其他的渲一下`
-  const isRest = orders.some(({ signs, meant }) => /余/.test(signs) && !names(meant));
-  if (isRest && orders.some(({ meant }) => names(meant))) return UNEVEN;
+  const isOfNamed = orders.some(({ meant }) => names(meant));
+  const isRest =
+    orders.some(({ signs, meant }) => /余/.test(signs) && !names(meant)) ||
+    // `其他的，渲染`
+    (!isOfNamed && about.some(({ signs }) => /^余的?够?$/.test(signs)));
+  if (isRest && isOfNamed) return UNEVEN;
   const isOfAll = orders.some(({ signs }) => /[余全]/.test(signs));
   const isDone = ({ mood, task, signs }: Clause) =>
     isOfAll && ((mood === 'told' && !!task) || /^[号房的图]+做?了$/.test(signs));

@@ -153,8 +153,8 @@ const ASSENTS: readonly (readonly [Assent, RegExp])[] = [
 /** `收到`, `客户确认了` */
 const NOD = /谢|thank|辛苦|麻烦|^[嗯哦噢]+$|收到|知道了|明白|了解|(?:确认|同意|^可以|^行)了$/;
 /** `失败的不要了` */
-const REST_REFUSED = /^余[的这]*[停不][停不了]*$/;
-const STOP = /^[好续再]?[停不][停不再做要了]*$|^不[好续]了?$|^误$/;
+const REST_REFUSED = /^余[的这]*[停不][停不了做]*$/;
+const STOP = /^[好续再]?[停不][停不再做要了外]*$|^不[好续]了?$|^误$/;
 /** What had to come first is there: `材质改好了`. */
 const READY = /(?<!就|^等.*)(?:[好完定齐]|差不多|上[去来传])了$/;
 
@@ -216,7 +216,9 @@ export function readSentence(sentence: string, rooms: readonly string[] = []): R
 /** Whether a sentence only says which pictures are meant, or how many are wanted: `全部`, `选好了`. */
 export function isChoice({ clauses }: Reading): boolean {
   const isSaid = ({ signs, mood, unheard, text }: Clause) =>
-    !signs || (mood === 'plain' && !unheard && /^[全号房这选果数图的要够]+$/.test(signs)) || /^选[好完]了$/.test(text);
+    !signs ||
+    (mood === 'plain' && !unheard && /^[全号房这选果数图的要够余除]+$/.test(signs)) ||
+    /^选[好完]了$/.test(text);
   return clauses.some(({ signs }) => /[^够的]/.test(signs)) && clauses.every(isSaid);
 }
 
@@ -236,6 +238,19 @@ export function isAgreed({ clauses }: Reading): boolean {
 /** Whether a request only wants once more what was ordered: `重新渲染`, `再来一次`. */
 export function isOnlyAgain({ isAgain, said, unheard }: Request): boolean {
   return isAgain && !unheard.length && said.every(({ signs }) => /^再?[渲放提排做]$/.test(signs));
+}
+
+/** Whether a part says which pictures are meant. */
+export function saysWhich({ signs, text, meant, out }: Clause): boolean {
+  return names(meant) || names(out) || /[全余选果]/.test(signs) || /[这那](?:几|[些批组套])/.test(text);
+}
+
+/** Whether a sentence speaks of `all` pictures, or only of a `part` of them. Null: it says nothing of that. */
+export function spokenOf(said: readonly Clause[]): 'all' | 'part' | null {
+  const isOfPart = ({ signs, meant, out, fine, count }: Clause) =>
+    [meant, out, fine].some(names) || /余/.test(signs) || count === 1;
+  if (said.some(isOfPart)) return 'part';
+  return said.some((each) => saysWhich(each) || each.count > 0) ? 'all' : null;
 }
 
 /** Whether a request says that the picture before was the wrong one: `不是这张`. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { nodeById } from '../../canvas/stage/node-list';
-import { openFreshProject, openProject, openTestNodes } from '../../canvas/test-nodes';
+import { openFreshProject, openProject, openTestNodes, pictureURL, storePicture } from '../../canvas/test-nodes';
 import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
 import { startGeneration } from '../../generation/start-generation';
@@ -14,16 +14,19 @@ import { clearPictures, followSelected } from '../context/image-context';
 import { currentSession, type Session } from '../conversation/sessions';
 import { readSentence } from '../intents/read-request';
 import { stopPlan } from '../plans/plan-work';
+import { setCopilotMode } from './modes';
 import { send } from './send';
 import { plansOf, setOffBy } from './set-off';
 
-const engine = openTestEngine(openTestNodes());
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
 startGeneration();
 startReplies();
 
 const ROOMS = ['客厅', '主卧', '次卧', '厨房', '书房'];
 
 beforeEach(async () => {
+  setCopilotMode('confirm');
   openFreshProject();
   newGraphStore();
   openProject(`别墅 ${Math.random()}`);
@@ -115,6 +118,8 @@ test.each([
   ['a wish that nobody can carry out', () => say('沙发换成墨绿色'), '继续运行 渲染吧'],
   ['a pause', () => say('先别渲，等客户确认'), '继续 接着来 继续运行 渲染吧'],
   ['thanks', () => say('谢谢'), '继续 接着来 继续运行 渲染吧'],
+  ['a remark on one of its pictures', () => say('客厅朝南'), '继续运行 渲染吧'],
+  ['a word that one of its pictures is to wait', () => say('厨房等会儿再渲'), '继续运行'],
   ['a stop', stop, '继续 接着来 再试一次 重试 继续运行'],
   ['a failure', fail, '继续 接着来 再试一次 重试 继续运行 渲染吧 重新渲染 重来'],
   [
@@ -192,13 +197,72 @@ test('其他的 are those that were not planned yet, and 失败的 what a plan l
   expect([lastPlan()?.phase, bought() - before]).toEqual(['done', 1]);
 });
 
-test.each(['换成夜景', '渲染成夜景', '再来一张', '重新渲染', '这张换个角度再出一张'])(
+test.each(['换成夜景', '渲染成夜景', '再来一张', '再各来一张', '重新渲染', '这张换个角度再出一张'])(
   'after a render of one of several pictures, %s is of that one',
   async (words) => {
     await say('渲染客厅', '好的', words);
     expect([lastPlan()?.phase, planned()]).toEqual(['ready', ['客厅']]);
   },
 );
+
+test.each(['厨房等会儿再渲', '渲染客厅，厨房等会儿', '先渲客厅，其他的等客户确认', '厨房的台面是什么材质？'])(
+  'who says %s and then 渲吧 sees first which pictures that is of',
+  async (before) => {
+    setCopilotMode('auto');
+    await say(before);
+    const had = bought();
+    await say('好了，渲吧');
+    expect([lastPlan()?.phase, planned(), bought()]).toEqual(['ready', ROOMS, had]);
+    await say('厨房');
+    expect([planned(), bought()]).toEqual([['厨房'], had + 1]);
+  },
+);
+
+test('who praises one of several new pictures, and then says 放大, does, too', async () => {
+  setCopilotMode('auto');
+  await say('渲染', '客厅不错', '放大');
+  expect(lastPlan()?.plan.notes()).toContain('刚才只说到其中几张。');
+  expect([lastPlan()?.phase, bought()]).toEqual(['ready', ROOMS.length]);
+});
+
+test('who has talked about one picture, and orders all, agrees to that once', async () => {
+  await say('客厅要什么风格好？', '渲染', '好的');
+  expect(bought()).toBe(ROOMS.length);
+  setCopilotMode('auto');
+  await say('换成夜景');
+  expect(bought()).toBe(2 * ROOMS.length);
+  await say('厨房朝北', '渲染成雨天');
+  expect(bought()).toBe(2 * ROOMS.length);
+  await say('全部');
+  expect(bought()).toBe(3 * ROOMS.length);
+});
+
+test('what was stopped is not ordered anew as a whole by 渲吧 alone', async () => {
+  await say('渲染');
+  await stop();
+  setCopilotMode('auto');
+  const had = bought();
+  await say('渲吧');
+  expect([lastPlan()?.phase, bought()]).toEqual(['ready', had]);
+  expect(lastPlan()?.plan.notes()).toContain('其中可能有刚才已经下单的图片。');
+});
+
+test('放大全部 after one picture was enlarged is of all photographs, and not of the enlarged one', async () => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  answers['img:write'] = storePicture;
+  answers['runninghub:upscale'] = () => ({ ok: true, urls: [pictureURL(120, 80)], taskId: '1', resolution: '2k' });
+  await say('放大第一张图', '好的');
+  expect([lastPlan()?.phase, planned()]).toEqual(['done', ['客厅']]);
+  await say('放大全部');
+  expect(planned()).toEqual(ROOMS);
+});
+
+test('放大 after a render of two pictures is of the two new ones', async () => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  await say('渲染客厅和主卧', '好的', '放大');
+  expect(lastPlan()?.plan).toMatchObject({ kind: 'upscale', pictures: [{}, {}] });
+  expect(ROOMS.filter((room) => planned()?.includes(room))).toEqual([]);
+});
 
 test.each(['渲染吧', '不错，先渲吧', '对，就渲这张', '好的，渲染客厅', '业主说可以，渲吧'])(
   'a plan for one of several pictures is carried out by %s, and none made for the others',

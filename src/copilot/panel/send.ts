@@ -2,7 +2,7 @@ import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
 import { reply } from '../chat/chat-reply';
-import { contextPictures, isAnotherSelected } from '../context/image-context';
+import { contextPictures, isAnotherSelected, numberedPictures } from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { madeElsewhere } from '../intents/elsewhere';
 import { isUnclear } from '../intents/order-for';
@@ -11,17 +11,16 @@ import {
   isChoice,
   isOtherMeant,
   isTaskAlone,
-  type Reading,
   type Request,
-  readSentence,
+  spokenOf,
   wantsUndo,
 } from '../intents/read-request';
 import { detectPlan, isOfLast } from '../plans/detect-plan';
-import type { Plan, PlanKind, PlanWork } from '../plans/plan';
+import type { Detail, Plan, PlanKind, PlanWork } from '../plans/plan';
 import { carryOutPlan, dropPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
-import { plansOf, setOffBy, waitingPlan } from './set-off';
+import { isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
 
 const TASKS: Record<PlanKind, string> = {
   render: '多机位渲染',
@@ -32,6 +31,9 @@ const TASKS: Record<PlanKind, string> = {
 };
 
 const HOW_TO_RUN = '要执行上面的计划，请按卡片上的按钮，或说「继续运行」。';
+
+const TWICE = '其中可能有刚才已经下单的图片';
+const MORE = '刚才只说到其中几张';
 
 /** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
 export async function send(session: Session, said: string): Promise<void> {
@@ -96,7 +98,9 @@ function withUnanswered(session: Session, text: string): string {
   if (!unanswered || (reading.assent && !reading.request)) return text;
   session.unanswered = '';
   if (isChoice(reading)) return `${unanswered}，不对，${text}`;
-  return isTaskAlone(reading) && read(unanswered).request?.isHalf ? `${unanswered}，${text}` : text;
+  return isTaskAlone(reading) && !waitingPlan(session) && read(unanswered).request?.isHalf
+    ? `${unanswered}，${text}`
+    : text;
 }
 
 /** Offers what is ordered, or says why that is not possible. */
@@ -130,7 +134,13 @@ async function plan(session: Session, text: string, request: Request, answer: (w
   if (corrected) replacePlan(session, corrected);
   const later = detected.next.map((task) => `「${TASKS[task]}」`).join('、');
   if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
-  offer(session, detected, wanted);
+  const isTwice = !whole.isAgain && plansOf(session).some((work) => isRepeated(detected.plan, work));
+  const isMore = !corrected && isUntold(session, whole, detected.plan);
+  const doubt = isTwice ? TWICE : isMore ? MORE : '';
+  const notes = () => [`${doubt}。`, ...detected.plan.notes()];
+  // `全部` or `厨房` is all that there is to say then.
+  if (doubt) session.unanswered = wanted;
+  offer(session, doubt ? { plan: { ...detected.plan, notes }, doubt: detected.doubt || doubt } : detected, wanted);
 }
 
 /** Where nothing has been planned yet, what is selected can be a workflow that was left in the middle. */
@@ -169,12 +179,23 @@ function isSame(plan: Plan, { plan: shown, isBegun }: PlanWork): boolean {
   return !isBegun && said(plan) === said(shown);
 }
 
-/** What a sentence wants, said of the pictures at hand. */
-function read(sentence: string): Reading {
-  return readSentence(
-    sentence,
-    contextPictures().map(({ room }) => room),
-  );
+/** Whether a request is of all pictures at hand only as it names none, though the user has spoken of some of them last. */
+function isUntold(session: Session, { said }: Request, { kind, pictures }: Plan): boolean {
+  // A book is of all, unless told otherwise.
+  const isOfAll = kind !== 'layout' && pictures.length > 1 && pictures.length === contextPictures().length;
+  const atHand = numberedPictures().join('、');
+  // What came before a plan for all of them is settled.
+  const isSettled = plansOf(session).at(-1)?.plan.pictures.length === pictures.length;
+  const ofThese = session.conversation.messages.filter((message) => !isSettled && message.pictures === atHand);
+  return isOfAll && !spokenOf(said) && isPartMeant([...ofThese.map(({ text }) => text), ...saidSincePlan(session)]);
+}
+
+/** Whether a plan would buy once more what an earlier one has. Who has stopped that, and says `渲吧`, may only want the rest. */
+function isRepeated({ kind, pictures, details, toBuy }: Plan, { plan, agreed, isBegun, hasFailed }: PlanWork): boolean {
+  const isSamePicture = pictures.some(({ id }) => plan.pictures.some((earlier) => earlier.id === id));
+  const manner = (all: readonly Detail[]) => JSON.stringify(all.filter(([, value]) => !/^\d+ [张组]/.test(value)));
+  const isBought = isBegun && !hasFailed && kind === plan.kind && toBuy() > 0;
+  return isBought && isSamePicture && manner(details()) === manner(agreed ?? []);
 }
 
 function lastRunning(session: Session): PlanWork | undefined {

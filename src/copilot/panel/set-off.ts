@@ -2,7 +2,8 @@ import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import { selection } from '../../canvas/stage/selection';
 import { contextPictures, isAnotherSelected, selectedIds } from '../context/image-context';
 import type { Session } from '../conversation/sessions';
-import { type Assent, isOnlyAgain, type Reading, type Request } from '../intents/read-request';
+import type { Clause } from '../intents/clause';
+import { type Assent, isOnlyAgain, type Reading, type Request, readSentence, spokenOf } from '../intents/read-request';
 import type { PlanWork } from '../plans/plan';
 import { workflowNodeDescriptor } from '../workflows/workflow-steps';
 
@@ -17,7 +18,7 @@ import { workflowNodeDescriptor } from '../workflows/workflow-steps';
  * | 继续 | the same, or while it is held | unless a model has answered since |
  * | 再试一次 | never | always |
  * | 继续运行 | always | always |
- * | 渲染吧 | always | when it has failed |
+ * | 渲染吧 | unless only some of its pictures were spoken of since | when it has failed |
  * | 重新渲染 | never | when it has failed |
  */
 export function setOffBy({ assent, request, clauses }: Reading, session: Session): PlanWork | 'talk' | 'hint' | null {
@@ -26,7 +27,7 @@ export function setOffBy({ assent, request, clauses }: Reading, session: Session
   const isAgain = !!request && isOnlyAgain(request) && (request.isHalf || request.task === waiting?.plan.kind);
   if (waiting?.hasFailed && isAgain && !isElsewhere(waiting)) return waiting;
   const isOfSoft = clauses.some(({ signs }) => signs === '提') && waiting?.plan.kind !== 'soft';
-  if (!assent || isOfSoft || (request && isOfOther(request, waiting))) return null;
+  if (!assent || isOfSoft || (request && isOfOther(request, waiting, session))) return null;
   const isTried = !!waiting && (waiting.isBegun || waiting.hasFailed);
   // What has failed last is the question.
   if (last === 'trouble' && /goesOn|retries/.test(assent)) return 'talk';
@@ -47,9 +48,14 @@ export function setOffBy({ assent, request, clauses }: Reading, session: Session
 }
 
 /** Whether what is ordered is none of what waits. */
-function isOfOther(request: Request, waiting: PlanWork | null): boolean {
+function isOfOther(request: Request, waiting: PlanWork | null, session: Session): boolean {
   if (request.task === 'run') return !request.isAsked && isOtherWorkSelected(waiting);
-  return request.task !== waiting?.plan.kind || isElsewhere(waiting) || isOfRest(request, waiting);
+  if (request.task !== waiting?.plan.kind || isElsewhere(waiting) || isOfRest(request, waiting)) return true;
+  // After `厨房先别动`, `渲吧` may not be of all. Questions and remarks about the kitchen change nothing.
+  const isPutOff = ({ mood, signs }: Clause) =>
+    /later|refused/.test(mood) || (mood === 'plain' && /[停外不留]/.test(signs));
+  const putOff = saidSincePlan(session).filter((text) => read(text).clauses.some(isPutOff));
+  return waiting.plan.pictures.length > 1 && !spokenOf(request.said) && isPartMeant(putOff);
 }
 
 /** Whether the user has selected another picture since, or one of several. */
@@ -70,6 +76,26 @@ function isOtherWorkSelected(work: PlanWork | null): boolean {
 function isOfRest({ orders }: Request, { plan }: PlanWork): boolean {
   const isRest = orders.some(({ signs, text }) => /余/.test(signs) && !/失败|没|缺|漏/.test(text));
   return isRest && contextPictures().some(({ id }) => !plan.pictures.some((picture) => picture.id === id));
+}
+
+/** What the user has said since a plan was shown. */
+export function saidSincePlan({ thread }: Session): string[] {
+  const since = thread.slice(thread.findLastIndex(({ kind }) => kind === 'plan') + 1);
+  return since.flatMap((entry) => (entry.kind === 'message' && entry.role === 'user' ? entry.text : []));
+}
+
+/** Whether the user has spoken of some of the pictures last, and not of all. */
+export function isPartMeant(said: readonly string[]): boolean {
+  const last = said.findLast((text) => spokenOf(read(text).clauses));
+  return !!last && spokenOf(read(last).clauses) === 'part';
+}
+
+/** What a sentence wants, said of the pictures at hand. */
+export function read(sentence: string): Reading {
+  return readSentence(
+    sentence,
+    contextPictures().map(({ room }) => room),
+  );
 }
 
 function isAskedBack({ conversation }: Session): boolean {

@@ -14,7 +14,7 @@ import {
 } from '../context/image-context';
 import type { Clause, Task } from '../intents/clause';
 import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
-import { names, type Request } from '../intents/read-request';
+import { type Request, saysWhich } from '../intents/read-request';
 import { layoutPlan } from './layout-plan';
 import type { Detail, Made, Plan, PlanKind, PlannedPicture, PlanWork } from './plan';
 import { renderPlan } from './render-plan';
@@ -40,7 +40,7 @@ const CHANGED: Unclear = {
 export async function detectPlan(request: Request, works: readonly PlanWork[]): Promise<Detected | Unclear> {
   const last = works.at(-1);
   refreshPictures();
-  takeMeant(request, last?.made);
+  takeMeant(request, last);
   const ofCanvas = takeAll(request);
   if (ofCanvas > MOST_PICTURES) return tooMany(ofCanvas);
   const before = last && isOfLast(request, last) ? last.plan.pictures.map(({ id }) => id) : [];
@@ -68,16 +68,11 @@ export async function detectPlan(request: Request, works: readonly PlanWork[]): 
  * since.
  */
 export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan, made, isBegun }: PlanWork): boolean {
-  const saysWhich = ({ signs, text, meant, out, count }: Clause) =>
-    names(meant) ||
-    names(out) ||
-    /[全余选果各]/.test(signs) ||
-    /[这那](?:几|[些批组套])/.test(text) ||
-    (count > 0 && count !== plan.pictures.length);
+  const isOther = (part: Clause) => saysWhich(part) || (part.count > 0 && part.count !== plan.pictures.length);
   const isUntouched = made.at === selectionMoment();
   const saysMore = Object.keys(looks).length > 0 || said.some(({ count }) => count > 0);
   const goesOn = isHalf || isAgain ? isUntouched || !isBegun : isUntouched && saysMore;
-  return plan.kind === 'render' && task === 'render' && goesOn && !said.some(saysWhich);
+  return plan.kind === 'render' && task === 'render' && goesOn && !said.some(isOther);
 }
 
 /**
@@ -99,17 +94,19 @@ function tooMany(count: number): Unclear {
 }
 
 /** New pictures become those of the conversation as soon as a request can mean them. */
-function takeMeant({ task, said }: Request, { ids, at }: Made = { ids: [], at: 0 }): void {
+function takeMeant({ task, said }: Request, last: PlanWork | undefined): void {
+  const { ids, at }: Made = last?.made ?? { ids: [], at: 0 };
   const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
   const isAtHand = (room: string) => contextPictures().some((picture) => isIn(picture, room));
   const isOfChips = says(/[号余]/) || said.some(({ meant }) => meant.rooms.some(isAtHand));
-  // A render is of the picture from which the selected one was made; all else is done to what was made.
-  const isOfMade = isPlanned(task) && task !== 'render' && !isOfChips;
-  const isNew = selectionMoment() === at || !contextPictures().length;
+  // A render is of the picture from which the selected one was made; all else is done to what was made, once.
+  const isOfMade = isPlanned(task) && task !== 'render' && task !== last?.plan.kind && !isOfChips;
+  const isUntouched = selectionMoment() === at;
+  const isNew = isUntouched || !contextPictures().length;
   const isOfSelected =
     says(/选/) ||
     !contextPictures().length ||
-    (!isOfChips && isAnotherSelected()) ||
+    (!isOfChips && !isUntouched && isAnotherSelected()) ||
     (isOfMade && said.some(({ count }) => count === 1));
   if (isSelectionLeftOut() && isOfSelected && !says(/果/)) takeSelected();
   else if (says(/果/) || (isOfMade && isNew && !says(/选/))) takePictures(ids);

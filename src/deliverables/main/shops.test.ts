@@ -240,7 +240,12 @@ describe('the marketplace', () => {
     const { result, window } = open();
     const search = await window;
     await vi.waitFor(() => run(search, 'document.querySelector("main").id'));
-    const late = `setTimeout(() => document.body.insertAdjacentHTML('beforeend', '<p class="price">¥880</p>'), 2000)`;
+    // The price comes between the first look and the second one, however late these are.
+    const late = `const find = document.querySelector.bind(document);
+      document.querySelector = (part) => {
+        if (part === 'h1') setTimeout(() => document.body.insertAdjacentHTML('beforeend', '<p class="price">¥880</p>'));
+        return find(part);
+      };`;
     const picture =
       '<p class="mainPic"><img src="data:image/gif;base64,R0lGODlhAQABAAAAACw=" data-src="//a.example/7">';
     services.next(

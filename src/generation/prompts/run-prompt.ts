@@ -47,8 +47,8 @@ export interface RunFacts {
   light?: Pick<SentLight, 'text'>;
   /** Of the room that is connected. */
   materials?: Pick<SentMaterials, 'text'>;
-  /** For one more picture of a group: how the others were made, and how many of them go along. */
-  siblings?: { context: ConsistencyContext; count: number };
+  /** For one more picture of a group: how the others were made, in which weather, and how many of them go along. */
+  siblings?: { context: ConsistencyContext; weather?: string; count: number };
   /** Of the rooms of the project, for a plan that is to go with them. */
   projectLook?: string;
   /** The user's own view out of the windows goes along, and a sheet of the room's materials. */
@@ -101,7 +101,7 @@ export function runRecipe(run: RunFacts): RunRecipe {
  * are for.
  */
 export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFacts, ownRules?: string[]): string {
-  const { params, mode, hasStyleReference, siblings, refines } = run;
+  const { params, mode, hasStyleReference, siblings } = run;
   const { hasMarkPicture, isStyle, isKept } = camera;
   const materials = materialsFor(run, camera);
   const change = camera.markInstruction || (hasMarkPicture ? UNSAID_CHANGE : '');
@@ -120,9 +120,9 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
       return [refinedPrompt({ mode, params, hasStyleReference, isStyle, changes })];
     }
     if (siblings?.count) {
+      const { weather } = siblings;
       // A light of its own brings its weather along.
-      const isInOtherWeather =
-        !hasMarkPicture && !siblings.context.isLitAnew && refines && refines.weather !== recipe.weather;
+      const isInOtherWeather = !hasMarkPicture && !siblings.context.isLitAnew && weather && weather !== recipe.weather;
       const { markInstruction: earlier = '' } = siblings.context;
       // There are no marks any more of which it could speak.
       const done =
@@ -133,7 +133,7 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
         // What has been changed in it before, the others are without.
         keepsLook: hasMarkPicture || (!hasStyleReference && (change || earlier) !== ''),
         hasStyleReference,
-        recipe: { constraint: params.constraint, weather: refines?.weather },
+        recipe: { constraint: params.constraint, weather },
         changedWeather: isInOtherWeather ? recipe.weather : '',
       };
       return [rerollConsistencyPrompt(context, siblings.count, materials)];

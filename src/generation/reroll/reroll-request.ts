@@ -56,8 +56,9 @@ export async function rerollRequest(
   // The others of its run go by its look, and it keeps that.
   const isOwnStyle = context.styleNodeId === source.vdId;
   const look = projectLook();
-  const parent = presentNode(context.parentResultId);
-  const refines = refinedParams(source, parent && storedContext(parent));
+  // The one that the user went on from can be gone, where others were refined with it.
+  const parent = context.parentResultId && (presentNode(context.parentResultId) ?? source);
+  const refines = parent ? refinedParams(source, storedContext(parent)) : undefined;
   const [light, presentSize, picture, { reference, kind, instruction }, siblings] = await Promise.all([
     lightToSend(isPlan ? null : context.lightConfig, params),
     // It can have been turned since.
@@ -186,7 +187,7 @@ interface Reference {
 
 /** The picture with the user's marks that the result was made by, or the one whose style it was to have. */
 async function readReference(
-  { markNodeId, markSourceNodeId, markInstruction, styleNodeId, referenceKind }: GenerationContext,
+  { markNodeId, markSourceNodeId, markInstruction, styleNodeId, referenceKind, legacy }: GenerationContext,
   isOwnStyle: boolean,
 ): Promise<Reference> {
   // What is marked since then is for other pictures.
@@ -198,5 +199,5 @@ async function readReference(
   // Both go together: the marks can be others than the result was made by.
   if (marked) return { reference: marked, kind: 'mark', instruction: camera?.instruction ?? '' };
   const reference = style ? await readPicture(style, REFERENCE_EDGE) : '';
-  return { reference, kind: reference ? 'style' : '', instruction: markInstruction };
+  return { reference, kind: reference ? 'style' : '', instruction: legacy ? '' : markInstruction };
 }

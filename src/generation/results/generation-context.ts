@@ -178,7 +178,7 @@ export function rerollParamsFromContext(context: GenerationContext): GeneratorPa
 
 /** How the picture was made that is refined with `source`. What the user has brought in is no finished one yet. */
 export function refinedParams(source: CanvasNode, base: GenerationContext | null | undefined) {
-  return source.vdSourceId ? base?.paramsSnapshot : undefined;
+  return source.vdSourceId || storedContext(source) ? base?.paramsSnapshot : undefined;
 }
 
 /** The edges from the nodes whose result this may be. */

@@ -44,6 +44,12 @@ beforeEach(() => {
   answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
 });
 
+function putTextToImage(batch: number): GeneratorNode {
+  const generator = createTextToImageNode() as GeneratorNode;
+  const vdParams = { ...generator.vdParams, engineId: 'custom', batch };
+  return Object.assign(generator, { vdPrompt: '一间书房', vdParams });
+}
+
 const refused = async () => refusal(400, 'safety system');
 const errors = () => canvasNodes().filter(isErrorNode);
 const results = () => canvasNodes().filter((node) => generationResultContext(node));
@@ -172,8 +178,7 @@ test('a run that goes on brings what has been made and could not be fetched', as
 });
 
 test('pictures from words alone go on where they were left', async () => {
-  const generator = createTextToImageNode() as GeneratorNode;
-  Object.assign(generator, { vdPrompt: '一间书房', vdParams: { ...generator.vdParams, engineId: 'custom', batch: 3 } });
+  const generator = putTextToImage(3);
   engine.fates = [async () => picture(1), refused];
   expect(await runGeneratorNode(generator)).toMatchObject({ ending: 'made', failed: 1 });
   const outcome = await runGeneratorNode(generator, [], { goesOn: true });
@@ -181,20 +186,32 @@ test('pictures from words alone go on where they were left', async () => {
   expect(newestResults(generator)).toHaveLength(3);
 });
 
-test('a base image for graphic design that is on its way is not bought again, and all others are', async () => {
-  const generator = await putGenerator(1, { designMode: 'visual', batch: 4 });
-  let answer = () => {};
-  engine.fates = [async () => picture(1), () => new Promise((resolve) => (answer = () => resolve(picture(2))))];
-  const run = runGeneratorNode(generator);
-  await vi.waitFor(() => expect(engine.calls.length).toBe(2));
-  cancelNodeWork('generator');
-  await run;
-  expect(await runGeneratorNode(generator, [], { goesOn: true })).toMatchObject({ ending: 'made' });
-  answer();
-  expect(engine.calls.length).toBe(4);
-  // What the generator feeds gets all.
-  await vi.waitFor(() => expect(newestResults(generator)).toHaveLength(4));
-});
+test.each([
+  ['a photograph', 1, () => putGenerator(1, { batch: 4, concurrency: 1 })],
+  ['a photograph', 0, () => putGenerator(1, { batch: 4, concurrency: 1 })],
+  ['a base image for graphic design', 1, () => putGenerator(1, { designMode: 'visual', batch: 4 })],
+  ['a base image for graphic design', 0, () => putGenerator(1, { designMode: 'visual', batch: 4 })],
+  ['words', 0, async () => putTextToImage(4)],
+])(
+  'a picture of %s that is on its way after %i others is not bought again, and belongs to them',
+  async (_, come, put) => {
+    const generator = await put();
+    let answer = () => {};
+    engine.fates = [
+      ...Array.from({ length: come }, () => async () => picture(1)),
+      () => new Promise((resolve) => (answer = () => resolve(picture(come + 1)))),
+    ];
+    const run = runGeneratorNode(generator);
+    await vi.waitFor(() => expect(engine.calls.length).toBe(come + 1));
+    cancelNodeWork(generator.vdId);
+    await run;
+    expect(await runGeneratorNode(generator, [], { goesOn: true })).toMatchObject({ ending: 'made' });
+    answer();
+    expect(engine.calls.length).toBe(4);
+    // What the generator feeds gets all.
+    await vi.waitFor(() => expect(newestResults(generator)).toHaveLength(4));
+  },
+);
 
 test('an edit that was made during a run is undone before it; an undone run stays in the list of pictures', async () => {
   const generator = await putGenerator(1, { batch: 2, concurrency: 1 });

@@ -4,7 +4,7 @@ import { presentNode } from '../../canvas/stage/merged-nodes';
 import { type Counted, outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { randomBase36 } from '../../contract/ids';
-import { asRecord } from '../../contract/plain';
+import { asRecord, asText } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import type { Left } from '../../orders/order-record';
 import { ordersAtHand, ordersFor } from '../../orders/orders';
@@ -20,6 +20,8 @@ export interface Present {
   /** The picture that it shows anew, by its id, and its place among those of it. */
   camera: unknown;
   variant: unknown;
+  /** While it is on its way: the run that has ordered it. */
+  run?: string;
 }
 
 /** All that there is of a generator's pictures, from whatever run. What waits comes now, if it can be had. */
@@ -39,10 +41,13 @@ export function presentFor(generator: CanvasNode): Present[] {
 }
 
 function comingTo(generator: CanvasNode, orders: readonly Left[]): Present[] {
-  return orders.flatMap(({ id, order: { image, isUnsent } }) => {
+  return orders.flatMap(({ id, order: { image, isUnsent, arrival } }) => {
     // Base images for graphic design name it only in the record of how they were made.
-    const isOwn = [image.source, asRecord(image.generationContext).generatorId].includes(generator.vdId);
-    return isOwn && !isUnsent && !presentNode(id) ? [{ id, isComing: true, ...shotOf(image.generationContext) }] : [];
+    const { generatorId, generationRunId } = asRecord(image.generationContext);
+    const isOwn = [image.source, generatorId].includes(generator.vdId);
+    if (!isOwn || isUnsent || presentNode(id)) return [];
+    const run = asText(generationRunId ?? asRecord(asRecord(arrival).card).runId);
+    return [{ id, isComing: true, run, ...shotOf(image.generationContext) }];
   });
 }
 
@@ -80,12 +85,13 @@ export function nothingMissing(present: readonly Present[]): WorkOutcome {
 
 /**
  * By what all pictures of a run know each other: others work from them together. What has failed still belongs to its own run,
- * and what `goesOn` to the latest one.
+ * and what goes on from those that are `present` to the latest one, though none of it may have come yet.
  */
-export function runIdFor(generator: CanvasNode, [failed]: readonly ErrorNode[], goesOn: boolean): string {
+export function runIdFor(generator: CanvasNode, [failed]: readonly ErrorNode[], present: readonly Present[]): string {
   if (failed?.vdRunId) return failed.vdRunId;
-  const [result] = failed || goesOn ? newestResults(generator) : [];
-  return (result && runOf(result)) || `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
+  const [result] = failed || present.length ? newestResults(generator) : [];
+  const latest = result ? runOf(result) : present.find(({ run }) => run)?.run;
+  return latest || `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
 }
 
 function shotOf(context: unknown): Pick<Present, 'camera' | 'variant'> {

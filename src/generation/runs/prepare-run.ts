@@ -104,7 +104,11 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     lightWeather: inputs.light?.weather,
     light,
     materials,
-    siblings: inputs.base && { context: litBy(light, inputs.base), count: siblings.length },
+    siblings: inputs.base && {
+      context: litBy(light, inputs.base),
+      weather: inputs.base.paramsSnapshot?.weather,
+      count: siblings.length,
+    },
     projectLook: inputs.projectLook,
     hasExterior: light.exterior !== '',
     hasMaterialSheet: materials.sheet !== '',

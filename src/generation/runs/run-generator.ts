@@ -62,7 +62,7 @@ export async function runGeneratorNode(
   const present = amongShots(all, ids, shape.batch);
   const count = shape.cameras * shape.batch;
   if (present.length >= count) return nothingMissing(present);
-  const runId = runIdFor(node, again, present.length > 0);
+  const runId = runIdFor(node, again, present);
   const missed = goesOn ? missedBy(node) : [];
   return orderForGenerator(node, {
     engineId: params.engineId,

@@ -38,7 +38,7 @@ export async function runTextToImageNode(
   const recipe = { engineId, model, styleId, styleName, size, aspect };
   const count = failed.length || batchOf(params);
   if (present.length >= count) return nothingMissing(present);
-  const runId = runIdFor(node, failed, present.length > 0);
+  const runId = runIdFor(node, failed, present);
   const card = expectedGeneratorOutputSize(params);
   const so = ({ made, total }: Tally) => `已生成 ${made.length}/${total}`;
   return orderForGenerator(node, {

@@ -38,7 +38,7 @@ export async function runVisualGeneratorNode(
   const count = failed.length || batchOf(params);
   const first = present.length;
   if (first >= count) return nothingMissing(present);
-  const generationRunId = runIdFor(node, failed, first > 0);
+  const generationRunId = runIdFor(node, failed, present);
   const { nodes: subjects } = camerasAt(node);
   const [subject] = subjects;
   const size = expectedGeneratorOutputSize(params, subject);

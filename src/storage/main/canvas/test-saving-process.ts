@@ -1,4 +1,3 @@
-import { writeSync } from 'node:fs';
 import { loadCanvasState } from './load-canvas';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
 import { nextSave, saveNumber } from './test-saves';
@@ -8,15 +7,15 @@ import { nextSave, saveNumber } from './test-saves';
  * It says "opened", and each answer in a line: the number and the way of the save, or the refusal.
  */
 const [projectPath = '', seed = ''] = process.argv.slice(2);
-// What the process still holds of its output goes with it, so it waits until each line has left.
-const say = (line: string) => writeSync(1, `${line}\n`);
+// What the process still holds of its output goes with it, so it waits until each line has left, also for a slow reader.
+const say = (line: string) => new Promise((resolve) => process.stdout.write(`${line}\n`, resolve));
 let { state } = await loadCanvasState(projectPath);
-say('opened');
+await say('opened');
 for (let refusals = 0; refusals < 3; ) {
   const { after, diff, compactsFirst } = nextSave(Number(seed), state);
   if (compactsFirst) await compactCanvas(projectPath, true);
   const answer = await (diff ? saveCanvasDiff(projectPath, diff) : saveCanvas(projectPath, after));
   if (answer.ok) state = after;
   else refusals++;
-  say(answer.ok ? `${saveNumber(after)} ${answer.mode}` : `refused ${answer.msg}`);
+  await say(answer.ok ? `${saveNumber(after)} ${answer.mode}` : `refused ${answer.msg}`);
 }

@@ -84,7 +84,7 @@ test('a picture that ends the process fails alone: those beside it and the next 
     const { postMessage } = child;
     child.postMessage = (message) => {
       postMessage.call(child, message);
-      if (message.job?.source === fatal) process.kill(child.pid ?? 0, signal);
+      if (message.job?.source === fatal && child.pid) process.kill(child.pid, signal);
     };
     return child;
   });
