@@ -262,9 +262,17 @@ test('a picture of which only half was there comes though its card is merged, an
   const half = pictureURL(60, 40).slice(0, 60);
   const id = await orderAway({ ok: true, picture: { address: half, size: null } });
   await putNode({ id: 'other', type: 'image', x: 0, y: 900, ow: 60, oh: 40, src: pictureURL(60, 40) });
+  // It is being looked for as the card is merged.
+  const ask = answers['service:picture'];
+  let answer: (() => void) | undefined;
+  answers['service:picture'] = () => new Promise((resolve) => (answer = () => resolve(ask?.({} as never))));
+  const looking = bringWaiting([id]);
+  await vi.waitUntil(() => answer);
   setSelection([...errors(), ...[nodeById('other') ?? []].flat()]);
   toggleCollapseSelection();
   const [group] = groupsOnCanvas();
+  answer?.();
+  await looking;
   await vi.waitFor(() => expect([errors(), unsavedProjects()]).toEqual([[], []]));
   handOut();
   await bringWaiting([id]);

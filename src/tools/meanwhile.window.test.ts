@@ -13,6 +13,7 @@ import { historyDepth, redo, undo } from '../canvas/stage/history/history';
 import { mediaNodeSource } from '../canvas/stage/media/sources';
 import { nodeKind } from '../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../canvas/stage/node-list';
+import { projectScope } from '../canvas/stage/project-scope';
 import { selection } from '../canvas/stage/selection';
 import { cardPictures, pictureTransform } from '../canvas/stage/textures/card-pictures';
 import { setView } from '../canvas/stage/view/view';
@@ -21,6 +22,7 @@ import { pictureURL, putNode, toasts } from '../canvas/test-nodes';
 import { asRecord } from '../contract/plain';
 import { generatorInputs } from '../generation/inputs';
 import { saveConfig } from '../providers/engine-configs';
+import { runningJobs } from '../shell/lasting-work';
 import { openChat } from './asking/chat-dialog';
 import { openToolFromNode } from './card/open-tool-from-node';
 import { createToolNode } from './create-tool';
@@ -218,6 +220,8 @@ test.for(Object.keys(TOOLS).flatMap((tool) => Object.keys(MEANWHILE).map((news) 
   async ([tool, news]) => {
     expect(await TOOLS[tool]?.(MEANWHILE[news] ?? (() => {}))).toBe('red');
     await vi.waitFor(() => expect(document.querySelector('.dialog-card, .editor-shell')).toBe(null));
+    // What still works on a picture would keep the next tool from it.
+    await vi.waitFor(() => expect(runningJobs(projectScope())).toBe(0));
   },
 );
 

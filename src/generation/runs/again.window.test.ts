@@ -119,6 +119,9 @@ test('a retry that is cancelled before anything was sent leaves its card', async
   // So does one that a crash has cut off then.
   const left = unsent.map(({ note = '' }) => note.replaceAll(cards[1]?.vdId ?? '', 'left'));
   for (const note of left) engine.kept.set('left by a crash', { note, isUnsent: true });
+  // Not so one whose picture was ordered by then.
+  const ordered = [...engine.kept.values()].find(({ note = '' }) => note.includes(cards[0]?.vdId ?? 'none'));
+  engine.kept.set('ordered by then', { note: ordered?.note ?? '', isUnsent: true });
   dispatchEvent(new Event('project-ready'));
   await vi.waitFor(() => expect(errors().map(({ vdId }) => vdId)).toEqual([cards[1]?.vdId, 'left']));
   expect(errors()[1]).toMatchObject({ vdError: cards[1]?.vdError, vdCameraId: 'camera 1' });

@@ -38,11 +38,14 @@ export function startRecovery(): void {
   addEventListener('project-ready', async () => {
     const scope = projectScope();
     if (!scope) return;
-    for (const left of await ordersFor(scope)) {
+    const all = await ordersFor(scope);
+    for (const left of all) {
       const { id, order } = left;
       if (isAwaited(id)) continue;
       // It was saved, and nobody had the time to say so.
       if (!order.pictures && isOnCanvas(id)) void forgetOrder(id);
+      // Its picture was ordered, and the disk had not heard yet that the card no longer waits for that.
+      else if (order.isUnsent && all.some((other) => isInPlaceOf(order.again, other))) void forgetOrder(id);
       else if (order.isUnsent && order.again) void guarded(() => leaveCard(scope, left));
       else void guarded(() => lasting({ scope: ownerOf(scope), running: 1 }, recover(scope, left)));
     }
@@ -51,6 +54,10 @@ export function startRecovery(): void {
   });
   followMutations('list', removeAnswered);
 }
+
+/** Whether this order has been given in the place of a card. */
+const isInPlaceOf = (card: NodeRecord | undefined, { order }: Left) =>
+  !!card && !order.isUnsent && order.again?.id === card.id;
 
 /** The project whose orders this page knows. */
 let known: ProjectScope | null = null;
@@ -198,7 +205,7 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
     const told = teller();
     if (told && came) moveAside(told);
     if (told && !came && !(failure instanceof Undelivered)) giveUpOrder(told, isGone ? GONE : failureText(failure));
-    if (told) return;
+    if (told || isTold(id)) return;
     if (visual && !came) return void (await visual.fail(failure));
     visual?.stop();
     const box = { ...placement, ...card };

@@ -42,7 +42,7 @@ test('each project has a list of its own, to which that of earlier versions goes
   openProject('书房');
   keep(...Array.from({ length: 150 }, (_, place) => `${place}`));
   await vi.waitFor(() => expect(inFile('书房')).toHaveLength(151));
-  expect(parseJSON(localStorage.getItem('vd_undone_results'))).toEqual(earlier.slice(2));
+  await vi.waitFor(() => expect(parseJSON(localStorage.getItem('vd_undone_results'))).toEqual(earlier.slice(2)));
   openProject('茶室');
   expect(shown()).toEqual(['d', 'b']);
 });

@@ -177,8 +177,7 @@ test('a version that the canvas cannot take leaves it as it was, on the disk, to
   await choose('恢复', '恢复');
   await vi.waitFor(() => expect(toasts()).toContain('恢复失败：材质无法读取'));
   expect(places()).toEqual(['a5', 'b2']);
-  await vi.waitFor(() => expect(stored()).toEqual(['a5', 'b2']));
-  expect(isCanvasDirty()).toBe(false);
+  await vi.waitFor(() => expect([stored(), isCanvasDirty()]).toEqual([['a5', 'b2'], false]));
 });
 
 test('a save that falls due while a version is being restored adds nothing to it', async () => {
