@@ -2,7 +2,7 @@ import { guarded } from '../guarded';
 import { $ } from '../page-elements';
 import { type Command, canRun, commands } from './commands';
 import { isEditableActiveElement, isTypingField, isUsedByControl } from './focus';
-import { openLayers, returnFocus, takePress } from './layers';
+import { isCanvasCovered, openLayers, returnFocus, takePress } from './layers';
 import { isPressed } from './pressed';
 
 /** What the pressed key has done. While it is held down it does nothing else, whatever has opened or closed meanwhile. */
@@ -13,7 +13,7 @@ export function startKeyboard(): void {
   addEventListener('keydown', press);
   addEventListener('pointerdown', takePress, { capture: true });
   addEventListener('focusin', returnFocus, { capture: true });
-  addEventListener('beforeinput', keepElsewhere, { capture: true });
+  addEventListener('beforeinput', keepCovered, { capture: true });
 }
 
 /** Whether a key pressed now is meant for the canvas: it can be seen, nothing before it has the keys, and nobody types. */
@@ -55,12 +55,13 @@ function commandFor(event: KeyboardEvent): Command | undefined {
 }
 
 /**
- * The browser takes back what was typed last on the whole page: once there is nothing left in the field with the focus, in one
- * that the user has left, or that lies behind a dialog. There it stays.
+ * The browser takes back what was typed last on the whole page, in whatever field, and the focus goes there. On a covered canvas,
+ * nobody would see it.
  */
-function keepElsewhere(event: InputEvent): void {
+function keepCovered(event: InputEvent): void {
   const isHistory = ['historyUndo', 'historyRedo'].includes(event.inputType);
-  if (isHistory && event.target !== document.activeElement) event.preventDefault();
+  const isCovered = isCanvasCovered() && event.target instanceof Node && $('main')?.contains(event.target);
+  if (isHistory && isCovered) event.preventDefault();
 }
 
 function isCanvasShown(): boolean {

@@ -270,20 +270,26 @@ test('a key held down does only what it has begun with', () => {
   expect(done).toEqual(['undo', 'undo', 'help']);
 });
 
-test('Ctrl+Z takes back what was typed in this field, and nothing that was typed elsewhere', async () => {
-  document.body.insertAdjacentHTML('beforeend', '<textarea></textarea><input /><button>Close</button>');
-  const [area, field, button] = [...document.querySelectorAll<HTMLElement>('textarea, input, button')];
-  const values = () => [area, field].map((each) => each && 'value' in each && each.value);
+test('Ctrl+Z takes back what was typed in a field, also after another one was used, and nothing on a covered canvas', async () => {
+  const canvas = document.getElementById('canvas-wrap');
+  if (canvas) canvas.innerHTML = '<textarea></textarea><input />';
+  document.body.insertAdjacentHTML('beforeend', '<div><input /></div>');
+  const [area, field, other] = [
+    ...document.querySelectorAll<HTMLTextAreaElement | HTMLInputElement>('textarea, input'),
+  ];
+  const values = () => [area, field, other].map((each) => each?.value);
+  const takeBack = () => userEvent.keyboard('{Control>}z{/Control}');
   area?.focus();
   await userEvent.keyboard('sofa');
   field?.focus();
   await userEvent.keyboard('lamp');
-  for (let times = 0; times < 6; times += 1) await userEvent.keyboard('{Control>}z{/Control}');
-  expect([document.activeElement, ...values()]).toEqual([field, 'sofa', '']);
+  area?.focus();
+  for (let times = 0; times < 2; times += 1) await takeBack();
+  expect(values()).toEqual(['', '', '']);
   await userEvent.keyboard('rug');
-  // Behind a dialog in which nobody types.
-  ends.push(openLayer({ element: button ?? document.body, kind: 'screen' }));
-  button?.focus();
-  for (let times = 0; times < 6; times += 1) await userEvent.keyboard('{Control>}z{/Control}');
-  expect(values()).toEqual(['sofa', 'rug']);
+  ends.push(openLayer({ element: other?.parentElement ?? document.body, kind: 'screen' }));
+  other?.focus();
+  await userEvent.keyboard('oak');
+  for (let times = 0; times < 6; times += 1) await takeBack();
+  expect([document.activeElement, ...values()]).toEqual([other, 'rug', '', '']);
 });

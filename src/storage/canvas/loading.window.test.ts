@@ -298,14 +298,23 @@ test('of a node that both computers have changed, the files keep what each has d
   dispatchEvent(new Event('focus'));
   await vi.waitFor(() => expect(toasts()).toHaveLength(1));
   const field = document.querySelector<HTMLInputElement>('.note-edit input');
-  for (const label of ['客', '客厅']) {
+  for (const [label, x] of [
+    ['客', 7],
+    ['客厅', 7],
+    ['客厅里', 9],
+  ] as const) {
+    if (x === 9) {
+      // The user has been away with the panel open, and the other computer has gone on.
+      desktop.disk.set(villa.path, canvasOf([{ ...card('v1', x), label: '客厅' }, card('v2')]));
+      dispatchEvent(new Event('focus'));
+    }
     if (field) field.value = label;
     await saveCanvasNow();
-    expect(desktop.disk.get(villa.path)?.nodes[0]).toEqual({ ...card('v1', 7), label });
+    expect(desktop.disk.get(villa.path)?.nodes[0]).toEqual({ ...card('v1', x), label });
   }
   giveUp();
-  await vi.waitFor(() => expect(nodeById('v1')?.x()).toBe(7));
-  expect(desktop.disk.get(villa.path)?.nodes).toEqual([card('v1', 7), card('v2')]);
+  await vi.waitFor(() => expect(nodeById('v1')?.x()).toBe(9));
+  expect(desktop.disk.get(villa.path)?.nodes).toEqual([card('v1', 9), card('v2')]);
 });
 
 test('a project whose canvas was still on its way is shown once that has come, and the empty one is never saved over it', async () => {

@@ -59,6 +59,12 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
       emptyHistory(scope);
     };
     showing.addEventListener('abort', leave, { once: true });
+    // The other one may go on for a night, while a note stays open here.
+    const lookAgain = async () => {
+      const found = isBehind && (await readFiles(scope, showing).catch(() => null));
+      if (found && !showing.aborted) saveBeside(found.state.nodes);
+    };
+    addEventListener('focus', () => inTurn(project.path, lookAgain), { signal: showing });
     const refusal = refusalFor(scope, '载入最新内容') ?? (isWritingOnNode() && '写完后再载入最新内容');
     if (refusal) say(`项目已在别处更改。${refusal}`);
     do {
