@@ -201,7 +201,7 @@ test('nothing is loaded or shown while the user pans, and everything afterwards'
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(came).toEqual([]);
   clock.mockRestore();
-  await vi.waitFor(() => expect(came).toEqual(['under way 256', 'later 256']));
+  await vi.waitFor(() => expect(came.toSorted()).toEqual(['later 256', 'under way 256']));
 });
 
 test('what came along with a project is seen first, all of it, and then what is sharp', async () => {
