@@ -238,8 +238,10 @@ const UNSURE: Rules<Ordering> = [
       task === 'upscale' && (/看|放大一[点些]/.test(text) || (/房/.test(signs) && !/[图这数号倍貌]/.test(signs))),
   ],
   [
-    'may be for later: 傍晚再出图',
-    ({ signs, text }) => /^[号房图这余的]*貌再渲$/.test(signs) && /(?:傍晚|清晨|早[上晨])再/.test(text),
+    'may be for later: 傍晚再出图, 中午渲吧',
+    ({ signs, text }) =>
+      (/^[号房图这余的]*貌再渲$/.test(signs) && /(?:傍晚|清晨|早[上晨])再/.test(text)) ||
+      (/旁渲/.test(signs) && /[上中下]午先?渲/.test(text)),
   ],
   ['may be a remark: 渲染在催', ({ after }) => /忙/.test(after)],
   ['is meant for what waits: 继续跑', ({ task, signs }) => task === 'run' && /[好续]/.test(signs)],

@@ -10,8 +10,8 @@ const OTHERS = `(?:客户|业主|甲方(?:爸爸)?|老板|领导|同事|他们?|
 const DAY = '(?:今天|[明后]天|下?周[一二三四五六日末]|今[早晚]|明[早晚])';
 const TIME = `(?:早上|上午|中午|下午|晚上|下班|${NUMERAL}点半?)`;
 const DEADLINE = `(?:${DAY}${TIME}{0,2}|${TIME}{1,2})(?:之前|以前|前)|${NUMERAL}个?(?:小时|分钟|天)(?:之|以)?内`;
-/** A part of the day says when something is needed, unless it is said of the picture. */
-const OF_PICTURE = '(?=的?(?:开灯|感觉|效果|光|样子|氛围|场景|版本|天空|$))';
+/** A part of the day says when something is needed, unless it is said of the picture: `中午的光`, `换成中午渲染`. */
+const OF_PICTURE = '(?=的?(?:开灯|感觉|效果|光|样子|氛围|场景|版本|天空|$)|(?<=[换调]成..)(?=先?渲))';
 /** Of pictures, and not of budgets or screens. */
 const K = 'k(?![a-z\\d]|屏|显示|电视|以内|以下|元|块|的?预算)';
 

@@ -221,7 +221,7 @@ test.each(['厨房等会儿再渲', '渲染客厅，厨房等会儿', '先渲客
 test('who praises one of several new pictures, and then says 放大, does, too', async () => {
   setCopilotMode('auto');
   await say('渲染', '客厅不错', '放大');
-  expect(lastPlan()?.plan.notes()).toContain('刚才只说到其中几张。');
+  expect(lastPlan()?.plan.notes()).toContain('刚才只说到其中几张，这里是全部。');
   expect([lastPlan()?.phase, bought()]).toEqual(['ready', ROOMS.length]);
 });
 

@@ -33,7 +33,7 @@ const TASKS: Record<PlanKind, string> = {
 const HOW_TO_RUN = '要执行上面的计划，请按卡片上的按钮，或说「继续运行」。';
 
 const TWICE = '其中可能有刚才已经下单的图片';
-const MORE = '刚才只说到其中几张';
+const MORE = '刚才只说到其中几张，这里是全部';
 
 /** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
 export async function send(session: Session, said: string): Promise<void> {

@@ -18,7 +18,7 @@ import { workflowNodeDescriptor } from '../workflows/workflow-steps';
  * | 继续 | the same, or while it is held | unless a model has answered since |
  * | 再试一次 | never | always |
  * | 继续运行 | always | always |
- * | 渲染吧 | unless only some of its pictures were spoken of since | when it has failed |
+ * | 渲染吧 | unless one of its pictures is to wait | when it has failed |
  * | 重新渲染 | never | when it has failed |
  */
 export function setOffBy({ assent, request, clauses }: Reading, session: Session): PlanWork | 'talk' | 'hint' | null {

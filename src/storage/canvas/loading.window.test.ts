@@ -317,6 +317,24 @@ test('of a node that both computers have changed, the files keep what each has d
   expect(desktop.disk.get(villa.path)?.nodes).toEqual([card('v1', 9), card('v2')]);
 });
 
+test('what another computer has changed is shown when the user comes back, also after a save in between has failed', async () => {
+  await openOnCanvas(villa);
+  pointer('pointerdown', 1)();
+  desktop.disk.set(villa.path, canvasOf([card('v1'), card('theirs')]));
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(desktop.asked.at(-1)).toBe('canvas:load'));
+  putCard('mine');
+  afterMutation();
+  desktop.before = (name) => (name === 'canvas:saveDiff' ? { ok: false, msg: '磁盘已满' } : undefined);
+  pointer('pointerup', 0)();
+  await vi.waitFor(() => expect(toasts()).toEqual(['保存失败：磁盘已满']));
+  desktop.before = () => {};
+  expect(await saveCanvasNow()).toBe(true);
+  expect(shown()).toEqual(['v1', 'v2', 'mine']);
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(shown()).toEqual(['v1', 'theirs', 'mine']));
+});
+
 test('a project whose canvas was still on its way is shown once that has come, and the empty one is never saved over it', async () => {
   desktop.disk.delete(flat.path);
   await openOnCanvas(flat);

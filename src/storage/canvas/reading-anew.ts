@@ -45,6 +45,7 @@ export function startCheckingFiles(): void {
  */
 export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry): Promise<void> {
   const { project, showing } = scope;
+  const waiting = new AbortController();
   try {
     if (await request('canvas:isCurrent', { projectPath: project.path, revision: shown.revision })) return;
     const answer = await readFiles(scope, showing);
@@ -64,7 +65,7 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
       const found = isBehind && (await readFiles(scope, showing).catch(() => null));
       if (found && !showing.aborted) saveBeside(found.state.nodes);
     };
-    addEventListener('focus', () => inTurn(project.path, lookAgain), { signal: showing });
+    addEventListener('focus', () => inTurn(project.path, lookAgain), { signal: waiting.signal });
     const refusal = refusalFor(scope, '载入最新内容') ?? (isWritingOnNode() && '写完后再载入最新内容');
     if (refusal) say(`项目已在别处更改。${refusal}`);
     do {
@@ -78,6 +79,8 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
     isBehind = false;
   } catch (failure) {
     if (!showing.aborted) say(failureText(failure), true);
+  } finally {
+    waiting.abort();
   }
 }
 

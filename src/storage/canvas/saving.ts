@@ -151,9 +151,12 @@ async function save(
     afterFailure = before && change ? doubtSnapshot(before, change.diff) : null;
     const nodeUpserts = change?.diff.nodeUpserts.map((mine) => withTheirs(mine, before?.nodes.get(mine.id))) ?? [];
     const diff = change && { ...change.diff, nodeUpserts };
+    const isBehind = theirs !== null;
     const { mode, replaced, revision: savedRevision } = await sendCanvas(project, diff, content);
 
-    rememberProjectState(project, { state: content, source: 'primary', journalWarning: '', revision: savedRevision });
+    // Files that hold more than the canvas are read when the user comes back to it.
+    const shownRevision = isBehind || theirs ? 0 : savedRevision;
+    rememberProjectState(project, { state: content, source: 'primary', journalWarning: '', revision: shownRevision });
     if (!showing.aborted) {
       savedSnapshot = change?.stateSnapshot ?? snapshotState(content);
       for (const record of nodeUpserts) theirs?.set(record.id, record);
