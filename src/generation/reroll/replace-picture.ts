@@ -31,22 +31,38 @@ export async function replacePicture(
   context: GenerationContext,
   moment: number,
 ): Promise<void> {
-  const { vdId, vdSrc, vdLabel: label, vdOw, vdOh, vdGenerationContext, vdImageVersions } = node;
-  // While an earlier change still reads its picture, the card has the shape of the one before.
-  const width = vdOw ? cardWidth(vdOw, vdOh) : node.width();
-  const before: Shown = { vdSrc, vdOw, vdOh, vdGenerationContext, vdImageVersions, width };
+  const { vdId, vdSrc, vdLabel: label, vdOw, vdOh, vdImageVersions } = node;
+  let before = shownOn(node);
   const earlier = { src: vdSrc ?? '', label, ow: vdOw, oh: vdOh, createdAt: new Date().toISOString() };
-  const after: Shown = {
+  let after: Shown = {
     ...before,
     vdSrc: name,
     vdGenerationContext: context,
     vdImageVersions: [...vdImageVersions, earlier].slice(-MOST_VERSIONS),
     ...(w && h && { vdOw: w, vdOh: h, width: cardWidth(w, h) }),
   };
-  const undo = () => exchangePicture(vdId, before);
-  const redo = () => exchangePicture(vdId, after);
+  const now = () => {
+    const present = nodeById(vdId);
+    return present && isImageNode(present) ? shownOn(present) : null;
+  };
+  // Another new picture can have come meanwhile: each way leads back to what was left.
+  const undo = () => {
+    after = now() ?? after;
+    return exchangePicture(vdId, before);
+  };
+  const redo = () => {
+    before = now() ?? before;
+    return exchangePicture(vdId, after);
+  };
   pushUndoCommand({ undo, redo, undone: '已撤销重绘：新图片仍可从图片列表放回' }, moment);
   await showPicture(vdId, after);
+}
+
+function shownOn(node: ImageNode): Shown {
+  const { vdSrc, vdOw, vdOh, vdGenerationContext, vdImageVersions } = node;
+  // While an earlier change still reads its picture, the card has the shape of the one before.
+  const width = vdOw ? cardWidth(vdOw, vdOh) : node.width();
+  return { vdSrc, vdOw, vdOh, vdGenerationContext, vdImageVersions, width };
 }
 
 /**

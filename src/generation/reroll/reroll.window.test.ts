@@ -152,8 +152,13 @@ test('a new picture that came after an undo is not lost when the undone one is s
     seen.push([node.vdSrc, ...listed()]);
   }
   const [before, first, late] = names;
-  const undone = [before, first, late];
-  expect(seen).toEqual([[first, late], undone, undone, [late, first], [first, late]]);
+  expect(seen).toEqual([
+    [first, late],
+    [late, first],
+    [before, first, late],
+    [late, first],
+    [first, late],
+  ]);
 });
 
 test('a picture that is moved while it is made anew in another shape comes back to its place by undo', async () => {
