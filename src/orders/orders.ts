@@ -225,6 +225,11 @@ export function hasWaiting(id: DeliveryId): boolean {
   return begun.get(id)?.isWhole === false;
 }
 
+/** Whether all that comes of an order has come: it only has to be saved, unless the user has deleted it. */
+export function isOver(id: DeliveryId): boolean {
+  return begun.get(id)?.isWhole === true && !isAwaited(id);
+}
+
 /** Whether somebody on this page waits for an order, and brings what it has made, or is about to give it. */
 export function isAwaited(id: DeliveryId): boolean {
   return awaited.has(id) || ahead.has(id);

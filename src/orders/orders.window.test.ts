@@ -1,9 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { deleteNodes } from '../canvas/editing/history/deletion';
 import { setSelection } from '../canvas/editing/selection/selection';
 import { toggleCollapseSelection } from '../canvas/kinds/groups/collapse';
 import { expandCollapsedCard } from '../canvas/kinds/groups/expand';
 import { groupsOnCanvas } from '../canvas/kinds/groups/group-node';
+import { followMutations } from '../canvas/stage/after-mutation';
 import { clearScene } from '../canvas/stage/clearing';
 import { registerRecordWriter, tellOfSave } from '../canvas/stage/into-project';
 import { readShownPicture, type ShownPicture, shownPicture } from '../canvas/stage/media/outputs';
@@ -38,7 +39,7 @@ import type { Step } from './order-steps';
 import { orderPicture, orderPictures, ordersAtHand } from './orders';
 import { bringWaiting } from './retrying/recovery';
 import { retryErrorNode } from './retrying/retry';
-import { openTestEngine, picture } from './test-engine';
+import { openTestEngine, picture, refusal } from './test-engine';
 import { Undelivered } from './undelivered';
 
 const answers = openTestNodes();
@@ -297,6 +298,45 @@ test.each([
     await bringWaiting([failure.order]);
   }
   await vi.waitFor(() => expect([labels(), toasts().at(-1)]).toEqual([['客厅', '全景'], said]));
+});
+
+test('a picture that is looked for as its project is left gets no second card there', async () => {
+  restart();
+  const id = await orderAway();
+  const ask = answers['service:picture'];
+  let answer: (() => void) | undefined;
+  answers['service:picture'] = () => new Promise((resolve) => (answer = () => resolve(ask?.({} as never))));
+  const looking = bringWaiting([id]);
+  await vi.waitUntil(() => answer);
+  const written: NewRecords[] = [];
+  registerRecordWriter(async (_, records) => written.push(records()) > 0);
+  clearScene();
+  openProject('茶室');
+  answer?.();
+  await looking;
+  expect(written).toEqual([]);
+});
+
+test('what is cancelled and then refused leaves a canvas alone that is still being built', async () => {
+  restart();
+  let answer = () => {};
+  engine.fates = [() => new Promise((resolve) => (answer = () => resolve(refusal(400, 'safety system'))))];
+  const cancelling = new AbortController();
+  const describe = () => ({ label: '客厅 1', x: 900, y: 0, source: 'room' });
+  const coming = orderPicture(scope, { describe, card }, (delivery) =>
+    generate('custom', { prompt: '客厅', delivery, signal: cancelling.signal }),
+  ).catch((reason) => reason);
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  cancelling.abort();
+  expect(await coming).toBeInstanceOf(StillComing);
+  clearScene();
+  openProject('茶室');
+  const seen = vi.fn();
+  onTestFinished(followMutations('labels', seen));
+  answer();
+  await vi.waitFor(() => expect(engine.kept.size).toBe(0));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(seen).not.toHaveBeenCalled();
 });
 
 test('who comes back to a project while a picture is made finds no failure card for it', async () => {

@@ -156,6 +156,15 @@ test('a run that goes on buys only what has neither come nor is on its way', asy
   expect(newestResults(generator).length).toBe(3);
 });
 
+test('a run that goes on makes a result again that was deleted before it was saved', async () => {
+  const generator = await putGenerator(2, { concurrency: 1 });
+  await runGeneratorNode(generator);
+  deleteNodes(new Set([results()[0]?.vdId ?? '']));
+  expect(pictureCount(generator, { goesOn: true })).toBe(1);
+  await runGeneratorNode(generator, [], { goesOn: true });
+  expect([engine.calls.length, results().length]).toEqual([3, 2]);
+});
+
 test('a run that goes on brings what has failed to where its card stands', async () => {
   const generator = await putGenerator(2, { concurrency: 1 });
   engine.fates = [async () => picture(1), refused];

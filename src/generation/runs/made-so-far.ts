@@ -7,7 +7,7 @@ import { randomBase36 } from '../../contract/ids';
 import { asRecord, asText } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import type { Left } from '../../orders/order-record';
-import { ordersAtHand, ordersFor } from '../../orders/orders';
+import { isOver, ordersAtHand, ordersFor } from '../../orders/orders';
 import { bringWaiting } from '../../orders/retrying/recovery';
 import { waitingWords } from '../../orders/runs/tally';
 import { joined } from '../../shell/texts';
@@ -45,7 +45,7 @@ function comingTo(generator: CanvasNode, orders: readonly Left[]): Present[] {
     // Base images for graphic design name it only in the record of how they were made.
     const { generatorId, generationRunId } = asRecord(image.generationContext);
     const isOwn = [image.source, generatorId].includes(generator.vdId);
-    if (!isOwn || isUnsent || presentNode(id)) return [];
+    if (!isOwn || isUnsent || isOver(id) || presentNode(id)) return [];
     const run = asText(generationRunId ?? asRecord(asRecord(arrival).card).runId);
     return [{ id, isComing: true, run, ...shotOf(image.generationContext) }];
   });

@@ -164,6 +164,7 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
   removeErrorCards(({ vdId }) => vdId === again?.id);
   const user = account()?.id;
   const teller = () => cardOf(id);
+  const wasTold = isTold(id);
   const placement = teller()?.position() ?? freePlaceAt({ x: image.x ?? 0, y: image.y ?? 0, ...card });
   const source = teller() ? undefined : nodeById(image.source || generatorOf(image.generationContext));
   const shot = shotOf(image.generationContext);
@@ -198,14 +199,16 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
     if (coming && !mayBePaid(failure)) {
       visual?.cancel();
       if (again) await putErrorCard(scope, () => again);
+      else if (scope.isOpen()) await scope.loaded;
       // It is missing from now on, wherever that is counted.
-      else refreshCanvas();
+      if (scope.isOpen()) refreshCanvas();
       return;
     }
     const told = teller();
     if (told && came) moveAside(told);
     if (told && !came && !(failure instanceof Undelivered)) giveUpOrder(told, isGone ? GONE : failureText(failure));
-    if (told || isTold(id)) return;
+    // The card of a project that has been left is in its files.
+    if (told || (scope.isOpen() ? isTold(id) : wasTold)) return;
     if (visual && !came) return void (await visual.fail(failure));
     visual?.stop();
     const box = { ...placement, ...card };
