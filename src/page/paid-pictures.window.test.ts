@@ -258,6 +258,9 @@ test('merged, expanded, copied and undone while pictures are made, none is lost,
     }
     await workEnded(scopeOf(work.open));
     await rest(work.open);
+    // What was asked for runs before these do.
+    await undo();
+    await redo();
     await vi.waitFor(expectOwnShapes);
     const end = records();
     const depth = historyDepth().undo;
