@@ -17,7 +17,7 @@ import {
 } from '../intents/read-request';
 import { detectPlan, isOfLast } from '../plans/detect-plan';
 import type { Detail, Plan, PlanKind, PlanWork } from '../plans/plan';
-import { carryOutPlan, dropPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
+import { carryOutPlan, dropPlan, dropPlans, isAsShown, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
 import { isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
@@ -32,6 +32,7 @@ const TASKS: Record<PlanKind, string> = {
 
 const HOW_TO_RUN = '要执行上面的计划，请按卡片上的按钮，或说「继续运行」。';
 
+const CHANGED = '图片或设置在这之后有变化';
 const TWICE = '其中可能有刚才已经下单的图片';
 const MORE = '刚才只说到其中几张，这里是全部';
 
@@ -68,7 +69,7 @@ export async function send(session: Session, said: string): Promise<void> {
     answer(waiting ? HOW_TO_RUN : '好的。需要时请告诉我要做什么。');
     if (waiting) session.last = 'held';
   } else if (next) {
-    setOff(session, next, answer);
+    await setOff(session, next, answer);
   } else if (request) {
     await plan(session, text, request, answer);
   } else if (assent) {
@@ -86,9 +87,22 @@ export async function send(session: Session, said: string): Promise<void> {
   }
 }
 
-function setOff(session: Session, work: PlanWork, answer: (words: string) => void): void {
-  if (copilotMode() === 'chat') answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
-  else void carryOutPlan(session, work);
+/** Carries out by words what a card shows, as long as its request would lead to the same now. Otherwise it is shown as it is now. */
+async function setOff(session: Session, work: PlanWork, answer: (words: string) => void): Promise<void> {
+  if (copilotMode() === 'chat') {
+    answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
+    return;
+  }
+  // What has been begun only goes on.
+  const now = work.isBegun ? work.plan : ((await work.plan.again?.(work)) ?? work.plan);
+  if (isUnclear(now)) {
+    answer(`${CHANGED}，没有运行。${now.text}`);
+  } else if (now === work.plan || isAsShown(now, work)) {
+    void carryOutPlan(session, work);
+  } else {
+    replacePlan(session, work);
+    offer(session, { plan: now, doubt: CHANGED }, work.request);
+  }
 }
 
 /** Who was asked for what an order lacks only has to say that: `出图`, then `全部`, or `第二张`, then `放大`. */
@@ -127,8 +141,9 @@ async function plan(session: Session, text: string, request: Request, answer: (w
     return;
   }
   // `对，就渲这两张`
-  if (waiting && session.last === 'plan' && isAgreed(read(text)) && isSame(detected.plan, waiting)) {
-    setOff(session, waiting, answer);
+  const isSame = !!waiting && !waiting.isBegun && isAsShown(detected.plan, waiting);
+  if (isSame && session.last === 'plan' && isAgreed(read(text)) && !detected.unsure) {
+    await setOff(session, waiting, answer);
     return;
   }
   if (corrected) replacePlan(session, corrected);
@@ -173,12 +188,6 @@ function saysMore(request: Request, work: PlanWork): boolean {
   return isMore && (plan.kind === 'render' || (plan.kind === 'upscale' && isOfSize));
 }
 
-/** Whether a plan is the one that is shown, and that nothing has been done of. */
-function isSame(plan: Plan, { plan: shown, isBegun }: PlanWork): boolean {
-  const said = ({ kind, pictures, details }: Plan) => JSON.stringify([kind, pictures, details()]);
-  return !isBegun && said(plan) === said(shown);
-}
-
 /** Whether a request is of all pictures at hand only as it names none, though the user has spoken of some of them last. */
 function isUntold(session: Session, { said }: Request, { kind, pictures }: Plan): boolean {
   // A book is of all, unless told otherwise.
@@ -216,6 +225,7 @@ function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string },
   const isHeld = mode === 'auto' && !!why;
   // The card comes last: whoever agrees now agrees to it.
   if (isHeld) appendMessage(session, 'assistant', `没有自动运行：${why}。要照卡片上的运行，请按「确认运行」。`);
+  else if (doubt === CHANGED) appendMessage(session, 'assistant', `${CHANGED}，这是现在的计划，还没有运行。`);
   const work = showPlan(session, plan, request);
   if (mode === 'auto' && !isHeld) void carryOutPlan(session, work);
 }

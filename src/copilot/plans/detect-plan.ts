@@ -1,6 +1,8 @@
 import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { selectionMoment } from '../../canvas/editing/selection/untouched';
-import { canvasNodes } from '../../canvas/stage/node-list';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { selection } from '../../canvas/stage/selection';
 import { storedContext } from '../../generation/results/generation-context';
 import { isVariantNode } from '../../generation/variants/variant-node';
 import {
@@ -13,8 +15,10 @@ import {
   takeSelected,
 } from '../context/image-context';
 import type { Clause, Task } from '../intents/clause';
+import { unheeded } from '../intents/heeded';
 import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
 import { type Request, saysWhich } from '../intents/read-request';
+import { workflowNodeDescriptor } from '../workflows/workflow-steps';
 import { layoutPlan } from './layout-plan';
 import type { Detail, Made, Plan, PlanKind, PlannedPicture, PlanWork } from './plan';
 import { renderPlan } from './render-plan';
@@ -27,6 +31,8 @@ interface Detected {
   plan: Plan;
   /** Why it is not carried out at once, in words for the user; empty when it was ordered plainly. */
   doubt: string;
+  /** The same where something that the user has said of which pictures, or how many, is not found in it. */
+  unsure: string;
   /** What else is ordered. */
   next: readonly PlanKind[];
 }
@@ -36,31 +42,62 @@ const CHANGED: Unclear = {
   text: '已有的计划和节点不会按新的要求改，所以没有运行。请去掉这些要求再说一次，或重新说明要做什么。',
 };
 
-/** What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. */
-export async function detectPlan(request: Request, works: readonly PlanWork[]): Promise<Detected | Unclear> {
+/**
+ * What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. `shown` is its own plan,
+ * where that is asked for once more: the pictures are those of the conversation then, unless another one has been selected.
+ */
+export async function detectPlan(
+  request: Request,
+  works: readonly PlanWork[],
+  shown?: PlanWork,
+): Promise<Detected | Unclear> {
   const last = works.at(-1);
+  const isOther = !shown || (shown.made.at !== selectionMoment() && isAnotherSelected());
   refreshPictures();
-  takeMeant(request, last);
-  const ofCanvas = takeAll(request);
+  if (isOther) takeMeant(request, last);
+  const ofCanvas = isOther && isPlanned(request.task) ? takeAll(request) : 0;
   if (ofCanvas > MOST_PICTURES) return tooMany(ofCanvas);
-  const before = last && isOfLast(request, last) ? last.plan.pictures.map(({ id }) => id) : [];
-  const same = contextPictures().filter(({ id }) => before.includes(id));
+  const same = last && isOfLast(request, last) ? contextPictures().filter(({ id }) => isOfPlan(id, last)) : [];
+  const atHand = same.length ? same : contextPictures();
   const planned = works.filter(
     ({ plan, phase, isBegun }) => plan.kind === request.task && (isBegun || phase !== 'done'),
   );
   const plannedIds = planned.flatMap(({ plan }) => plan.pictures.map(({ id }) => id));
-  const order = orderFor(request, same.length ? same : contextPictures(), selectedIds(), plannedIds);
+  const order = orderFor(request, atHand, isOther ? selectedIds() : shown.first.selected, plannedIds);
   if (isUnclear(order)) return order;
-  const drawn = await planFor(order);
+  const drawn = await planFor(order, selectedFor(request.task, shown));
   if (isUnclear(drawn)) return drawn;
   const beyond = request.unheard.map((words): Detail => [words, '不会传给引擎']);
   // It can be a wish or a remark.
   const lacking = beyond.length ? `${request.unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
-  const plan = { ...drawn, isAdded: request.isAdded, details: () => [...drawn.details(), ...beyond] };
+  const plan: Plan = {
+    ...drawn,
+    isAdded: request.isAdded,
+    details: () => [...drawn.details(), ...beyond],
+    async again(work) {
+      const now = await detectPlan(request, works, work);
+      return isUnclear(now) ? now : now.plan;
+    },
+  };
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
   const untold = ofCanvas ? `没有选中图片，取了画布上的 ${ofCanvas} 张` : unknown;
-  return { plan, doubt: lacking || untold || (request.isAsked ? '不确定是不是现在就要' : ''), next };
+  const passedOver = unheeded(order, atHand);
+  const unsure = passedOver && `「${passedOver}」和计划里的 ${order.pictures.length} 张图片可能对不上`;
+  return { plan, doubt: unsure || lacking || untold || (request.isAsked ? '不确定是不是现在就要' : ''), unsure, next };
+}
+
+/** Whether a picture belongs to a plan, or has been added to the conversation since. */
+function isOfPlan(id: string, { plan, first, made }: PlanWork): boolean {
+  return plan.pictures.some((picture) => picture.id === id) || ![...first.atHand, ...made.ids].includes(id);
+}
+
+/** The nodes that a book or a run is of: those that are selected, or were when its plan was shown. */
+function selectedFor(task: Task, shown?: PlanWork): CanvasNode[] {
+  const isMeant = ({ vdId, vdType }: CanvasNode) =>
+    task === 'layout' ? /^(?:soft|layout)$/.test(vdType) : workflowNodeDescriptor(vdId)?.executionMode !== 'data';
+  const isOther = !shown || selection().some((node) => isMeant(node) && !shown.nodeIds?.includes(node.vdId));
+  return isOther ? selection() : shown.first.selected.flatMap((id) => nodeById(id) ?? []);
 }
 
 /**
@@ -116,13 +153,16 @@ function isPlanned(task: Task): task is Task & PlanKind {
   return task !== 'mark' && task !== 'run';
 }
 
-async function planFor({ request, pictures, each }: OrderFor<PlannedPicture>): Promise<Plan | Unclear> {
+async function planFor(
+  { request, pictures, each }: OrderFor<PlannedPicture>,
+  selected: readonly CanvasNode[],
+): Promise<Plan | Unclear> {
   const { looks, keep, said } = request;
   switch (request.task) {
     case 'soft':
       return softPlan(pictures, request.next.includes('layout'));
     case 'layout':
-      return layoutPlan(pictures);
+      return layoutPlan(pictures, selected);
     case 'upscale':
       return upscalePlan(request.parts.map(({ text }) => text).join('，'), pictures);
     case 'render':
@@ -130,6 +170,6 @@ async function planFor({ request, pictures, each }: OrderFor<PlannedPicture>): P
     default:
       return Object.keys(looks).length + keep.length || said.some(({ signs }) => /[不号]/.test(signs))
         ? CHANGED
-        : workflowPlan();
+        : workflowPlan(selected);
   }
 }

@@ -2,6 +2,7 @@ import { selectNodeById } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
+import { selection } from '../../canvas/stage/selection';
 import { bringIntoView, fitToNodes } from '../../canvas/stage/view/fitting';
 import { isSameView, shownView } from '../../canvas/stage/view/view';
 import type { StageView } from '../../contract/canvas-state';
@@ -19,6 +20,11 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
   const work: PlanWork = {
     plan,
     request,
+    first: {
+      card: cardOf(plan),
+      atHand: contextPictures().map(({ id }) => id),
+      selected: selection().map(({ vdId }) => vdId),
+    },
     phase: 'ready',
     agreed: null,
     nodeIds: null,
@@ -34,6 +40,16 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
   showEntry(session, { kind: 'plan', work });
   if (session.scope.isOpen()) lockContextFor(work);
   return work;
+}
+
+/** All that decides what a plan buys. */
+function cardOf({ kind, pictures, details, settings }: Plan): string {
+  return JSON.stringify([kind, pictures, details(), settings]);
+}
+
+/** Whether a plan is the one that is shown, with what the user has chosen on its card. */
+export function isAsShown(plan: Plan, { plan: shown, first }: PlanWork): boolean {
+  return [first.card, cardOf(shown)].includes(cardOf(plan));
 }
 
 /** Whether a plan does to some of the same pictures what one does that nobody has agreed to yet. */

@@ -1,4 +1,5 @@
 import type { EngineId } from '../../providers/registry/engine-ids';
+import type { Unclear } from '../intents/order-for';
 
 /** What a plan is for. */
 export type PlanKind = 'render' | 'soft' | 'upscale' | 'layout' | 'workflow';
@@ -56,6 +57,10 @@ export interface Plan {
   details(): readonly Detail[];
   /** What the user should know first. */
   notes(): readonly string[];
+  /** What else decides how its pictures come out, beside its details. */
+  settings?: unknown;
+  /** The same request once more, as things are now: what a card that waits would show today. */
+  again?(shown: PlanWork): Promise<Plan | Unclear>;
   /** Another model that would do better, for the user to choose. */
   better?(): { label: string; take(): void } | null;
   /** The engine that it needs, and that has no key yet; null when there is nothing to be set up. */
@@ -80,6 +85,8 @@ export interface PlanWork {
   readonly plan: Plan;
   /** What it was made for, in the user's words. */
   readonly request: string;
+  /** What was on its card at first, and which were the pictures of the conversation, and the selected nodes, then. */
+  readonly first: { card: string; atHand: readonly string[]; selected: readonly string[] };
   phase: 'ready' | 'placing' | 'running' | 'done';
   /** What the user has agreed to; null before. */
   agreed: readonly Detail[] | null;

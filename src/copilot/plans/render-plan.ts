@@ -32,8 +32,12 @@ export function renderPlan({ looks, keep, isAgain }: Request, pictures: readonly
     target ??= imageTargetForSize(size);
     return target;
   };
+  // Pictures of graphic design are redrawn as such.
+  const { designMode: _byPicture, engineId: _engine, model: _model, ...own } = params;
+  const settings = { ...own, aspect: 'auto', batch: each, concurrency: 4 };
   const time = weather === '晴天' || blocks.time.startsWith(weather) ? blocks.time : `${weather} · ${blocks.time}`;
   return newPlan('render', pictures, {
+    settings,
     details: (): Detail[] => [
       ['上下文图片', `${pictures.length} 张`],
       ['生成数量', each > 1 ? `${count} 张（每张 ${each} 个结果）` : `${count} 张`],
@@ -58,12 +62,9 @@ export function renderPlan({ looks, keep, isAgain }: Request, pictures: readonly
     place: {
       words: `正在画布创建 ${batches} 个生成批次…`,
       async run() {
-        const { engineId, model } = chosen() ?? {};
-        // Pictures of graphic design are redrawn as such.
-        const { designMode: _byPicture, ...own } = params;
-        const settings = { ...own, ...(engineId && { engineId, model }), aspect: 'auto', batch: each, concurrency: 4 };
+        const { engineId, model } = chosen() ?? params;
         const ids = pictures.map(({ id }) => id);
-        const { generatorIds } = createRenderWorkflowFromIds(ids, settings);
+        const { generatorIds } = createRenderWorkflowFromIds(ids, { ...settings, engineId, model });
         return { nodeIds: generatorIds, words: `已在画布创建 ${generatorIds.length} 个生成节点，等待确认运行。` };
       },
     },
