@@ -28,9 +28,13 @@ export function unheeded<Picture extends PictureAtHand>(
   // `这四张` can be those before one of them is left out.
   const chosenOrOut = [pictures.length, pictures.length + out.length];
   const amounts = [...chosenOrOut, left.length, atHand.length];
-  const ofAll = parts.filter((part) => part.isNow && !isNamed(part) && (/^[^余]*(?<!不)全/.test(part.signs) || hasMany(part)));
+  const ofAll = parts.filter(
+    (part) => part.isNow && !isNamed(part) && (/^[^余]*(?<!不)全/.test(part.signs) || hasMany(part)),
+  );
   const lost = parts.find((part) => {
     const { signs, text, not, own, isNow, count, these, wanted } = part;
+    // Which of several pictures are concepts, nobody knows.
+    if (pictures.length > 1 && /(?:概念|意向|平面)图/.test(text)) return true;
     if (not.some(isChosen) || (own.some(isChosen) && !own.every(isChosen))) return true;
     if (!isNow) return false;
     const isOther = (number: number) => number > 0 && ![...amounts, own.length].includes(number);

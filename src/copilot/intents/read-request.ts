@@ -18,6 +18,8 @@ export interface Request {
   looks: Partial<Record<Look, string>>;
   /** What has to stay as it is. */
   keep: string[];
+  /** What else is to be different, for the engine to read. With `isSure`, it is no mere remark. */
+  wishes: { text: string; isSure: boolean }[];
   /** What nobody can carry out, in the user's words. */
   unheard: string[];
   /** What else is ordered, to be done afterwards. */
@@ -236,8 +238,8 @@ export function isAgreed({ clauses }: Reading): boolean {
 }
 
 /** Whether a request only wants once more what was ordered: `重新渲染`, `再来一次`. */
-export function isOnlyAgain({ isAgain, said, unheard }: Request): boolean {
-  return isAgain && !unheard.length && said.every(({ signs }) => /^再?[渲放提排做]$/.test(signs));
+export function isOnlyAgain({ isAgain, said, unheard, wishes }: Request): boolean {
+  return isAgain && !unheard.length && !wishes.length && said.every(({ signs }) => /^再?[渲放提排做]$/.test(signs));
 }
 
 /** Whether a part says which pictures are meant. */
@@ -338,6 +340,14 @@ function requestOf(all: Clause[]): Request | null {
       !READY.test(text) &&
       (mood === 'plain' || (mood === 'told' && task === 'render'))) ||
     unwanted.some((look) => !looks[look]);
+  const beside = said.filter((each) => !kept.includes(each) && !wanted.includes(each) && isUnheard(each));
+  // An engine reads words, and makes them of the same angle and in its own sizes.
+  const isForEngine = ({ mood, signs, text, unwanted }: Clause) =>
+    task === 'render' &&
+    mood === 'plain' &&
+    !unwanted.length &&
+    !/[人了好日若因忙旁限]/.test(signs) &&
+    !/角度|视角|\d:\d/.test(text);
   return {
     task,
     isAsked: orders.every(({ mood }) => mood === 'asked') || said.some(({ mood }) => mood === 'question') || isRemark,
@@ -351,11 +361,13 @@ function requestOf(all: Clause[]): Request | null {
     parts,
     looks,
     keep: kept.flatMap(({ text, unheard }) => (unheard ? text : [])),
+    wishes: beside
+      .filter(isForEngine)
+      .map(({ text, signs }) => ({ text, isSure: /[换成要不再]/.test(signs) || /更|一[点些]/.test(text) })),
     unheard: [
       ...orders.flatMap((each) => each.unheard || []),
-      ...said
-        .filter((each) => !kept.includes(each) && !wanted.includes(each) && isUnheard(each))
-        .map(({ text }) => text),
+      ...beside.filter((each) => !isForEngine(each)).map(({ text }) => text),
+      ...parts.flatMap(({ text }) => /不同的?(?:角度|视角|机位)/.exec(text)?.[0] ?? []),
     ],
     next: [...new Set(wanted.flatMap((each) => each.task ?? []))].filter((each) => each !== task),
   };

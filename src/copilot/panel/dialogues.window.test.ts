@@ -3,14 +3,14 @@ import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { nodeById } from '../../canvas/stage/node-list';
 import { openFreshProject, openProject, openTestNodes, pictureURL, storePicture } from '../../canvas/test-nodes';
-import { replaceRecipe } from '../../generation/recipes/current-recipe';
+import { getRecipeSnapshot, replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
 import { startGeneration } from '../../generation/start-generation';
 import { putGenerator, putPhotograph } from '../../generation/test-photographs';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { startReplies } from '../chat/chat-reply';
-import { clearPictures, followSelected } from '../context/image-context';
+import { addPictures, clearPictures, followNewSelection, removePicture } from '../context/image-context';
 import { currentSession, type Session } from '../conversation/sessions';
 import { readSentence } from '../intents/read-request';
 import { stopPlan } from '../plans/plan-work';
@@ -52,7 +52,7 @@ function select(...ids: string[]): void {
     true,
   );
   clearPictures();
-  followSelected();
+  followNewSelection();
 }
 
 const bought = () => engine.calls.filter(({ engine: asked }) => asked !== 'openai').length;
@@ -115,7 +115,8 @@ test.each([
   ['nothing', () => {}, '好的 是的，谢谢 行 可以 没问题 继续 接着来 继续运行 渲染吧'],
   ['a question', () => say('原木和大理石哪个耐看？'), '继续运行 渲染吧'],
   ['a refusal', () => say('放大第8张'), '继续运行 渲染吧'],
-  ['a wish that nobody can carry out', () => say('沙发换成墨绿色'), '继续运行 渲染吧'],
+  ['a wish that nobody can carry out', () => say('换个角度'), '继续运行 渲染吧'],
+  ['a wish for it', () => say('沙发换成墨绿色'), '好的 是的，谢谢 行 可以 没问题 继续 接着来 继续运行 渲染吧'],
   ['a pause', () => say('先别渲，等客户确认'), '继续 接着来 继续运行 渲染吧'],
   ['thanks', () => say('谢谢'), '继续 接着来 继续运行 渲染吧'],
   ['a remark on one of its pictures', () => say('客厅朝南'), '继续运行 渲染吧'],
@@ -184,6 +185,13 @@ test('the plan for a picture that was the wrong one no longer waits', async () =
   expect(await say('渲染客厅', '不是这张')).toContain('那是哪一张');
   await say('主卧');
   expect(planned()).toEqual(['主卧']);
+});
+
+test('其他的不要 leaves the plan for some as it is', async () => {
+  await say('渲染客厅', '其他的不要');
+  expect([lastPlan()?.phase, bought()]).toEqual(['ready', 0]);
+  await say('好的');
+  expect(bought()).toBe(1);
 });
 
 test('其他的 are those that were not planned yet, and 失败的 what a plan lacks', async () => {
@@ -257,6 +265,20 @@ test('放大全部 after one picture was enlarged is of all photographs, and not
   expect(planned()).toEqual(ROOMS);
 });
 
+test('what could not be enlarged is tried again by 失败的重试, and only that', async () => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  answers['img:write'] = storePicture;
+  let asked = 0;
+  answers['runninghub:upscale'] = () => {
+    asked += 1;
+    return asked === 2 ? { ok: false, error: 'down' } : { ok: true, urls: [pictureURL(120, 80)], taskId: `${asked}` };
+  };
+  await say('放大客厅和主卧', '好的');
+  expect([lastPlan()?.hasFailed, asked]).toEqual([true, 2]);
+  await say('失败的重试');
+  expect([lastPlan()?.phase, asked]).toEqual(['done', 3]);
+});
+
 test('放大 after a render of two pictures is of the two new ones', async () => {
   saveConfig('runninghub', { apiKey: 'any' });
   await say('渲染客厅和主卧', '好的', '放大');
@@ -271,6 +293,37 @@ test.each(['渲染吧', '不错，先渲吧', '对，就渲这张', '好的，�
     expect([lastPlan()?.phase, planned(), bought()]).toEqual(['done', ['客厅'], 1]);
   },
 );
+
+const recipe = (change: object) => () => replaceRecipe({ ...getRecipeSnapshot(), ...change });
+const also = (id: string) => async () => {
+  await putPhotograph({ id, x: 3000, room: id }, '#c7a99a');
+  addPictures([nodeById(id)].flatMap((node) => node ?? []));
+};
+
+/** What changes between a card and the words that would set it off, and what the card shows then. */
+const CHANGES: [what: string, happens: () => unknown, shown: object][] = [
+  ['a picture is taken out', () => removePicture('厨房'), { 上下文图片: '4 张' }],
+  ['one is added', also('花园'), { 上下文图片: '6 张' }],
+  ['another model is taken', recipe({ model: 'flux-max' }), { 模型: expect.stringMatching(/max/i) }],
+  ['another style is taken', recipe({ styleId: 'wabi', styleName: '侘寂' }), { 风格: '侘寂' }],
+  ['another size is taken', recipe({ size: '4K' }), { 清晰度: expect.stringContaining('4K') }],
+  ['one is taken out before a question', () => removePicture('厨房') ?? say('原木耐看吗？'), { 上下文图片: '4 张' }],
+];
+
+test.each(
+  CHANGES.flatMap(([what, ...rest]) => (['confirm', 'auto'] as const).map((mode) => [what, mode, ...rest] as const)),
+)('when %s, the card is shown as it is now, and waits (%s)', async (_what, mode, happens, shown) => {
+  await say('渲染');
+  setCopilotMode(mode);
+  await happens();
+  const old = lastPlan();
+  await say('渲染');
+  expect([old?.phase, lastPlan()?.phase, bought()]).toEqual(['done', 'ready', 0]);
+  const details = Object.fromEntries(lastPlan()?.plan.details() ?? []);
+  expect(details).toMatchObject(shown);
+  await say('好的');
+  expect(`${bought()} 张`).toBe(details.上下文图片);
+});
 
 test('who selects another picture after a plan means that one', async () => {
   const choose = () =>

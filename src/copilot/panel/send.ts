@@ -20,7 +20,7 @@ import type { Detail, Plan, PlanKind, PlanWork } from '../plans/plan';
 import { carryOutPlan, dropPlan, dropPlans, isAsShown, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
-import { isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
+import { isOfRest, isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
 
 const TASKS: Record<PlanKind, string> = {
   render: '多机位渲染',
@@ -48,16 +48,21 @@ export async function send(session: Session, said: string): Promise<void> {
     return;
   }
   const text = withUnanswered(session, typed);
-  const elsewhere = madeElsewhere(typed);
+  const reading = read(text);
+  const { assent, isStop, request, isBeyond, isUnclear: isHalfHeard } = reading;
+  const isUnderstood = !!assent || isStop || request?.unheard.length === 0;
+  const elsewhere = isUnderstood ? '' : madeElsewhere(typed);
   if (elsewhere) {
     answer(elsewhere);
     return;
   }
-  const reading = read(text);
-  const { assent, isStop, request, isBeyond, isUnclear: isHalfHeard } = reading;
   const waiting = waitingPlan(session);
   const next = setOffBy(reading, session);
-  if (isStop) {
+  const isOfOthers = reading.clauses.every(({ signs }) => /^好?$|余/.test(signs));
+  if (isStop && isOfOthers && waiting && !waiting.isBegun && isOfRest(reading.clauses, waiting)) {
+    answer(`好的，只做计划里的 ${waiting.plan.pictures.length} 张。${HOW_TO_RUN}`);
+    session.last = 'plan';
+  } else if (isStop) {
     // Who only wants a moment goes on with it.
     const isPause = /等|慢/.test(text);
     if (!isPause) dropPlans(session);
@@ -75,11 +80,19 @@ export async function send(session: Session, said: string): Promise<void> {
   } else if (assent) {
     goOnWithSelected(session, text, answer);
   } else if (isBeyond && !/answer|trouble/.test(session.last) && contextPictures().length) {
-    answer(
-      /风格|时段|天气/.test(text)
-        ? '要换成什么？可以说「换成新中式」「换成夜景」或「换成雨天」。'
-        : `「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`,
-    );
+    const wish = read(`渲染，${text}`).request;
+    const isForEngine = !!wish?.wishes.length && !wish.unheard.length;
+    if (isForEngine && waiting && saysMore({ ...wish, isHalf: true }, waiting)) {
+      await plan(session, text, { ...wish, isHalf: true }, answer);
+    } else if (/风格|时段|天气/.test(text)) {
+      answer('要换成什么？可以说「换成新中式」「换成夜景」或「换成雨天」。');
+    } else {
+      answer(
+        isForEngine
+          ? `要按这条要求重新出图，可以说「渲染，${text}」。`
+          : `「${text}」：引擎收不到这条要求。可以换风格、时段或天气重新渲染。`,
+      );
+    }
   } else if (isHalfHeard) {
     answer('这句话我没有全看懂，所以什么也没做。可以说「渲染第 1 张」「放大到 4K」「提取软装」或「做成方案册」。');
   } else {

@@ -68,8 +68,9 @@ export async function detectPlan(
   const drawn = await planFor(order, selectedFor(request.task, shown));
   if (isUnclear(drawn)) return drawn;
   const beyond = request.unheard.map((words): Detail => [words, '不会传给引擎']);
-  // It can be a wish or a remark.
   const lacking = beyond.length ? `${request.unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
+  const remark = request.wishes.find(({ isSure }) => !isSure)?.text;
+  const maybe = remark ? `「${remark}」会作为补充要求交给引擎` : '';
   const plan: Plan = {
     ...drawn,
     isAdded: request.isAdded,
@@ -84,7 +85,8 @@ export async function detectPlan(
   const untold = ofCanvas ? `没有选中图片，取了画布上的 ${ofCanvas} 张` : unknown;
   const passedOver = unheeded(order, atHand);
   const unsure = passedOver && `「${passedOver}」和计划里的 ${order.pictures.length} 张图片可能对不上`;
-  return { plan, doubt: unsure || lacking || untold || (request.isAsked ? '不确定是不是现在就要' : ''), unsure, next };
+  const asked = request.isAsked ? '不确定是不是现在就要' : '';
+  return { plan, doubt: unsure || lacking || maybe || untold || asked, unsure, next };
 }
 
 /** Whether a picture belongs to a plan, or has been added to the conversation since. */

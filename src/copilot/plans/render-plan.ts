@@ -20,9 +20,9 @@ function sizeMade(size: string, target: ImageTarget | null): string {
 }
 
 /** Renders of pictures, `each` so many of one. */
-export function renderPlan({ looks, keep, isAgain }: Request, pictures: readonly PlannedPicture[], each: number): Plan {
-  const last = isAgain ? lastMadeWith(pictures.map(({ id }) => id)) : null;
-  const params = wishedParams(last ?? graphParamsDefaults(), looks, keep, !!last);
+export function renderPlan(request: Request, pictures: readonly PlannedPicture[], each: number): Plan {
+  const last = request.isAgain ? lastMadeWith(pictures.map(({ id }) => id)) : null;
+  const params = wishedParams(last ?? graphParamsDefaults(), request, !!last);
   const { size, styleName, weather, blocks, constraint } = params;
   const count = pictures.length * each;
   const batches = renderBatches(pictures.flatMap(({ id }) => nodeById(id) ?? [])).length;
@@ -45,7 +45,7 @@ export function renderPlan({ looks, keep, isAgain }: Request, pictures: readonly
       ['清晰度', sizeMade(size, chosen())],
       ['风格', styleName],
       ['时段天气', time],
-      ...(constraint ? [['必须保留', constraint] as const] : []),
+      ...(constraint ? [['补充要求', constraint] as const] : []),
       ['结构保持', '开启'],
       ['模型', chosen()?.label ?? '未配置生图模型'],
     ],
