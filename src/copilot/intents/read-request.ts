@@ -9,6 +9,8 @@ export interface Request {
   isHalf: boolean;
   /** It goes on from what was made last. */
   isAgain: boolean;
+  /** It is to be as what was ordered before: `厨房也渲一下`. */
+  isAlso: boolean;
   /** It is wanted beside what was ordered before. */
   isAdded: boolean;
   /** All that is said, among it the parts that order, and those that say which pictures are meant and how they are to look. */
@@ -355,6 +357,7 @@ function requestOf(all: Clause[]): Request | null {
     isAgain:
       parts.some(({ signs, text }) => /[再换]/.test(signs) || /重[做来渲]/.test(text)) ||
       kept.some(({ signs, meant, fine, unheard }) => !unheard && !names(meant) && !names(fine) && !/余/.test(signs)),
+    isAlso: orders.some(({ text }) => text.includes('也')),
     isAdded: parts.some(({ signs, text }) => /再.?数/.test(signs) && !/重/.test(text)),
     said,
     orders: first ? orders : parts,

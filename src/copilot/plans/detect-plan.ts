@@ -65,7 +65,8 @@ export async function detectPlan(
   const plannedIds = planned.flatMap(({ plan }) => plan.pictures.map(({ id }) => id));
   const order = orderFor(request, atHand, isOther ? selectedIds() : shown.first.selected, plannedIds);
   if (isUnclear(order)) return order;
-  const drawn = await planFor(order, selectedFor(request.task, shown));
+  const before = works.findLast(({ plan }) => plan.kind === 'render')?.plan;
+  const drawn = await planFor(order, { selected: selectedFor(request.task, shown), before });
   if (isUnclear(drawn)) return drawn;
   const beyond = request.unheard.map((words): Detail => [words, '不会传给引擎']);
   const lacking = beyond.length ? `${request.unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
@@ -157,7 +158,7 @@ function isPlanned(task: Task): task is Task & PlanKind {
 
 async function planFor(
   { request, pictures, each }: OrderFor<PlannedPicture>,
-  selected: readonly CanvasNode[],
+  { selected, before }: { selected: readonly CanvasNode[]; before: Plan | undefined },
 ): Promise<Plan | Unclear> {
   const { looks, keep, said } = request;
   switch (request.task) {
@@ -168,7 +169,7 @@ async function planFor(
     case 'upscale':
       return upscalePlan(request.parts.map(({ text }) => text).join('，'), pictures);
     case 'render':
-      return renderPlan(request, pictures, each);
+      return renderPlan(request, pictures, { each, before });
     default:
       return Object.keys(looks).length + keep.length || said.some(({ signs }) => /[不号]/.test(signs))
         ? CHANGED

@@ -34,7 +34,7 @@ export function layoutPlan(pictures: readonly PlannedPicture[], selected: readon
     return count ? joined(loadVisionConfig()?.label ?? '未配置视觉模型', questions) : '软装页面无需图片文案模型';
   };
   return newPlan('layout', pictures, {
-    settings: [bookId, ...softIds.toSorted()],
+    nodeIds: [bookId, ...softIds.toSorted()],
     details: () => [
       ['效果图', `${count} 张`],
       ['软装节点', softIds.length ? `${softIds.length} 个` : '未选择'],

@@ -43,8 +43,8 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
 }
 
 /** All that decides what a plan buys. */
-function cardOf({ kind, pictures, details, settings }: Plan): string {
-  return JSON.stringify([kind, pictures, details(), settings]);
+function cardOf({ kind, pictures, details, params, nodeIds }: Plan): string {
+  return JSON.stringify([kind, pictures, details(), params, nodeIds]);
 }
 
 /** Whether a plan is the one that is shown, with what the user has chosen on its card. */

@@ -1,3 +1,4 @@
+import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import type { EngineId } from '../../providers/registry/engine-ids';
 import type { Unclear } from '../intents/order-for';
 
@@ -57,8 +58,10 @@ export interface Plan {
   details(): readonly Detail[];
   /** What the user should know first. */
   notes(): readonly string[];
-  /** What else decides how its pictures come out, beside its details. */
-  settings?: unknown;
+  /** How its generators are set. */
+  params?: GeneratorParams;
+  /** The selected nodes that it is of. */
+  nodeIds?: readonly (string | undefined)[];
   /** The same request once more, as things are now: what a card that waits would show today. */
   again?(shown: PlanWork): Promise<Plan | Unclear>;
   /** Another model that would do better, for the user to choose. */

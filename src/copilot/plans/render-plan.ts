@@ -19,10 +19,17 @@ function sizeMade(size: string, target: ImageTarget | null): string {
   return made === size ? name : `${name}（当前模型做不出 ${size}）`;
 }
 
-/** Renders of pictures, `each` so many of one. */
-export function renderPlan(request: Request, pictures: readonly PlannedPicture[], each: number): Plan {
-  const last = request.isAgain ? lastMadeWith(pictures.map(({ id }) => id)) : null;
-  const params = wishedParams(last ?? graphParamsDefaults(), request, !!last);
+/** Renders of pictures, `each` so many of one. What is wanted `也` is made like those that were planned `before`. */
+export function renderPlan(
+  request: Request,
+  pictures: readonly PlannedPicture[],
+  { each, before }: { each: number; before?: Plan },
+): Plan {
+  const ids = request.isAlso ? [] : pictures.map(({ id }) => id);
+  const alike = request.isAlso && before?.params && { ...before.params, constraint: '' };
+  const last = alike || (request.isAgain || request.isAlso ? lastMadeWith(ids) : null);
+  const wished = wishedParams(last ?? graphParamsDefaults(), request, !!last);
+  const params = { ...wished, aspect: 'auto', batch: each, concurrency: 4 };
   const { size, styleName, weather, blocks, constraint } = params;
   const count = pictures.length * each;
   const batches = renderBatches(pictures.flatMap(({ id }) => nodeById(id) ?? [])).length;
@@ -32,12 +39,9 @@ export function renderPlan(request: Request, pictures: readonly PlannedPicture[]
     target ??= imageTargetForSize(size);
     return target;
   };
-  // Pictures of graphic design are redrawn as such.
-  const { designMode: _byPicture, engineId: _engine, model: _model, ...own } = params;
-  const settings = { ...own, aspect: 'auto', batch: each, concurrency: 4 };
   const time = weather === '晴天' || blocks.time.startsWith(weather) ? blocks.time : `${weather} · ${blocks.time}`;
   return newPlan('render', pictures, {
-    settings,
+    params,
     details: (): Detail[] => [
       ['上下文图片', `${pictures.length} 张`],
       ['生成数量', each > 1 ? `${count} 张（每张 ${each} 个结果）` : `${count} 张`],
@@ -62,9 +66,13 @@ export function renderPlan(request: Request, pictures: readonly PlannedPicture[]
     place: {
       words: `正在画布创建 ${batches} 个生成批次…`,
       async run() {
+        // Pictures of graphic design are redrawn as such.
+        const { designMode: _byPicture, ...own } = params;
         const { engineId, model } = chosen() ?? params;
-        const ids = pictures.map(({ id }) => id);
-        const { generatorIds } = createRenderWorkflowFromIds(ids, { ...settings, engineId, model });
+        const { generatorIds } = createRenderWorkflowFromIds(
+          pictures.map(({ id }) => id),
+          { ...own, engineId, model },
+        );
         return { nodeIds: generatorIds, words: `已在画布创建 ${generatorIds.length} 个生成节点，等待确认运行。` };
       },
     },

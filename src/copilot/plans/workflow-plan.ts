@@ -28,7 +28,7 @@ export function workflowPlan(selected: readonly CanvasNode[] = selection()): Pla
     return { error: '没有可执行节点', text: [text, ...awaitedBy(steps)].join('') };
   }
   return newPlan('workflow', [], {
-    settings: ids.toSorted(),
+    nodeIds: ids.toSorted(),
     details() {
       const now = stepsOf(ids);
       const [automatic, data, manual] = ['auto', 'data', 'manual'].map(
