@@ -3,12 +3,12 @@ import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
-import { storedContext } from '../../generation/results/generation-context';
-import { isVariantNode } from '../../generation/variants/variant-node';
+import { originOf } from '../../generation/results/origin';
 import {
   contextPictures,
   isAnotherSelected,
   isSelectionLeftOut,
+  nodeInfo,
   refreshPictures,
   selectedIds,
   takePictures,
@@ -20,6 +20,7 @@ import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, type Unclear }
 import { type Request, saysWhich } from '../intents/read-request';
 import { workflowNodeDescriptor } from '../workflows/workflow-steps';
 import { layoutPlan } from './layout-plan';
+import { photographsAmong } from './photographs';
 import type { Detail, Made, Plan, PlanKind, PlannedPicture, PlanWork } from './plan';
 import { renderPlan } from './render-plan';
 import { softPlan } from './soft-plan';
@@ -63,8 +64,9 @@ export async function detectPlan(
     ({ plan, phase, isBegun }) => plan.kind === request.task && (isBegun || phase !== 'done'),
   );
   const plannedIds = planned.flatMap(({ plan }) => plan.pictures.map(({ id }) => id));
-  const order = orderFor(request, atHand, isOther ? selectedIds() : shown.first.selected, plannedIds);
-  if (isUnclear(order)) return order;
+  const named = orderFor(request, atHand, isOther ? selectedIds() : shown.first.selected, plannedIds);
+  if (isUnclear(named)) return named;
+  const order = { ...named, pictures: named.pictures.map((picture) => renderOf(picture, request, works) ?? picture) };
   const before = works.findLast(({ plan }) => plan.kind === 'render')?.plan;
   const drawn = await planFor(order, { selected: selectedFor(request.task, shown), before });
   if (isUnclear(drawn)) return drawn;
@@ -84,10 +86,22 @@ export async function detectPlan(
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
   const untold = ofCanvas ? `没有选中图片，取了画布上的 ${ofCanvas} 张` : unknown;
-  const passedOver = unheeded(order, atHand);
+  const passedOver = unheeded(named, atHand);
   const unsure = passedOver && `「${passedOver}」和计划里的 ${order.pictures.length} 张图片可能对不上`;
   const asked = request.isAsked ? '不确定是不是现在就要' : '';
   return { plan, doubt: unsure || lacking || maybe || untold || asked, unsure, next };
+}
+
+/**
+ * `把客厅那张放大` is of the newest picture that has been made of the room, and not of its photograph, unless that is asked for.
+ */
+function renderOf({ id }: PlannedPicture, { task, said }: Request, works: readonly PlanWork[]): PlannedPicture | null {
+  const isOfRoom = said.some(({ meant }) => meant.rooms.length > 0 && !meant.numbers.length);
+  const isAsked = said.some(({ text }) => /照片|原图/.test(text));
+  const photograph = nodeById(id);
+  if (task === 'render' || !isOfRoom || isAsked || !photograph || originOf(photograph).made) return null;
+  const made = works.filter(({ plan }) => plan.kind === 'render').flatMap(({ made: { ids } }) => ids);
+  return nodeInfo(made.map(nodeById).findLast((node) => node && originOf(node).way.includes(photograph)));
 }
 
 /** Whether a picture belongs to a plan, or has been added to the conversation since. */
@@ -122,8 +136,7 @@ export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan
 function takeAll({ task, said }: Request): number {
   if (contextPictures().length || !said.some(({ signs }) => /全/.test(signs))) return 0;
   const pictures = canvasNodes().filter(isComparableNode);
-  const photographs = pictures.filter((node) => !isVariantNode(node) && !storedContext(node));
-  const meant = task === 'render' ? photographs : pictures;
+  const meant = task === 'render' ? photographsAmong(pictures) : pictures;
   if (meant.length <= MOST_PICTURES) takePictures(meant.map(({ vdId }) => vdId));
   return meant.length;
 }
