@@ -3,8 +3,11 @@ import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { nodeById } from '../../canvas/stage/node-list';
 import { openFreshProject, openProject, openTestNodes, pictureURL, storePicture } from '../../canvas/test-nodes';
+import { changeParams } from '../../generation/controls/edits';
+import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { getRecipeSnapshot, replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
+import { storedContext } from '../../generation/results/generation-context';
 import { startGeneration } from '../../generation/start-generation';
 import { putGenerator, putPhotograph } from '../../generation/test-photographs';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
@@ -13,7 +16,7 @@ import { startReplies } from '../chat/chat-reply';
 import { addPictures, clearPictures, followNewSelection, removePicture } from '../context/image-context';
 import { currentSession, type Session } from '../conversation/sessions';
 import { readSentence } from '../intents/read-request';
-import { stopPlan } from '../plans/plan-work';
+import { placePlan, stopPlan } from '../plans/plan-work';
 import { setCopilotMode } from './modes';
 import { send } from './send';
 import { plansOf, setOffBy } from './set-off';
@@ -323,6 +326,38 @@ test.each(
   expect(details).toMatchObject(shown);
   await say('好的');
   expect(`${bought()} 张`).toBe(details.上下文图片);
+});
+
+test('what was put on the canvas, and changed there, is not set off by words', async () => {
+  await say('渲染');
+  const work = lastPlan();
+  if (!work) throw new Error('there is no plan');
+  await placePlan(session(), work);
+  const generator = nodeById(work.nodeIds?.[0]);
+  if (!isGeneratorNode(generator)) throw new Error('there is no generator');
+  changeParams(generator, { batch: 2 });
+  expect([await say('渲染吧'), bought()]).toEqual([expect.stringContaining('改过'), 0]);
+  changeParams(generator, { batch: 1 });
+  await say('渲染吧');
+  expect(bought()).toBe(ROOMS.length);
+});
+
+test('也 is as before, and what is done to a room that was rendered is done to its rendering', async () => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  setCopilotMode('auto');
+  await say('客厅渲成新中式夜景，保留吊顶', '厨房也渲一下');
+  const shown = () => Object.fromEntries(lastPlan()?.plan.details() ?? []);
+  expect([planned(), bought()]).toEqual([['厨房'], 2]);
+  expect(shown()).toMatchObject({ 风格: '新中式', 时段天气: '夜晚 · 灯光' });
+  expect(shown()).not.toHaveProperty('补充要求');
+  await say('剩下的也渲了吧');
+  expect([planned(), shown().风格, bought()]).toEqual([['主卧', '次卧', '书房'], '新中式', ROOMS.length]);
+  setCopilotMode('confirm');
+  await say('再把客厅那张放大到4K');
+  const pictures = planned()?.flatMap((id) => nodeById(id) ?? []);
+  expect(pictures?.map((picture) => storedContext(picture)?.sourceNodeId)).toEqual(['客厅']);
+  await say('把客厅的照片放大');
+  expect(planned()).toEqual(['客厅']);
 });
 
 test('who selects another picture after a plan means that one', async () => {

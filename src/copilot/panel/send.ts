@@ -17,7 +17,16 @@ import {
 } from '../intents/read-request';
 import { detectPlan, isOfLast } from '../plans/detect-plan';
 import type { Detail, Plan, PlanKind, PlanWork } from '../plans/plan';
-import { carryOutPlan, dropPlan, dropPlans, isAsShown, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
+import {
+  carryOutPlan,
+  dropPlan,
+  dropPlans,
+  isAsShown,
+  isChangedByHand,
+  replacePlan,
+  showPlan,
+  stopPlan,
+} from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
 import { isOfRest, isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
@@ -104,6 +113,10 @@ export async function send(session: Session, said: string): Promise<void> {
 async function setOff(session: Session, work: PlanWork, answer: (words: string) => void): Promise<void> {
   if (copilotMode() === 'chat') {
     answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
+    return;
+  }
+  if (isChangedByHand(work)) {
+    answer('放到画布的节点在这之后改过，和卡片上写的不一样，没有运行。要照节点现在的设置运行，请按「确认运行」。');
     return;
   }
   // What has been begun only goes on.

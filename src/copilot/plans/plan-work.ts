@@ -11,6 +11,7 @@ import { guarded } from '../../shell/guarded';
 import { contextPictures, isContextLocked, lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
 import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
+import { picturesToCome } from './run-nodes';
 
 /** Shows a plan in the conversation. Nothing of it is done yet. What it would buy anew is not offered by earlier ones any more. */
 export function showPlan(session: Session, plan: Plan, request: string): PlanWork {
@@ -28,6 +29,7 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
     phase: 'ready',
     agreed: null,
     nodeIds: null,
+    placed: '',
     words: '',
     hasFailed: false,
     made: { ids: [], at: selectionMoment() },
@@ -45,6 +47,17 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
 /** All that decides what a plan buys. */
 function cardOf({ kind, pictures, details, params, nodeIds }: Plan): string {
   return JSON.stringify([kind, pictures, details(), params, nodeIds]);
+}
+
+/** What nodes would order now, and how they are set. */
+function orderedBy(ids: readonly string[]): string {
+  const settings = ids.map((id) => (nodeById(id) as { vdParams?: unknown } | undefined)?.vdParams);
+  return JSON.stringify([picturesToCome(ids), settings]);
+}
+
+/** Whether the user has changed what a plan has put on the canvas, before it was carried out. */
+export function isChangedByHand({ nodeIds, placed, isBegun }: PlanWork): boolean {
+  return !!nodeIds && !isBegun && orderedBy(nodeIds) !== placed;
 }
 
 /** Whether a plan is the one that is shown, with what the user has chosen on its card. */
@@ -141,7 +154,7 @@ async function place(session: Session, work: PlanWork): Promise<readonly string[
   change(session, work, { phase: 'placing', words: plan.place.words });
   const { nodeIds, words } = await plan.place.run();
   fitToNodes([...plan.pictures.map(({ id }) => id), ...nodeIds].flatMap((id) => nodeById(id) ?? []));
-  change(session, work, { nodeIds, words });
+  change(session, work, { nodeIds, words, placed: orderedBy(nodeIds) });
   return nodeIds;
 }
 

@@ -93,8 +93,9 @@ export interface PlanWork {
   phase: 'ready' | 'placing' | 'running' | 'done';
   /** What the user has agreed to; null before. */
   agreed: readonly Detail[] | null;
-  /** Those that it has put on the canvas; null before. */
+  /** Those that it has put on the canvas; null before. And what they were to make then. */
   nodeIds: readonly string[] | null;
+  placed: string;
   words: string;
   hasFailed: boolean;
   /** What it has made when it was carried out last, and how the selection was then, or when it was shown. */
