@@ -141,7 +141,7 @@ function corrected(clauses: Clause[]): Clause[] {
   const isTurn = ({ signs, text, meant }: Clause) =>
     /^误$|^换[号房]/.test(signs) || (names(meant) && RATHER.test(text));
   const from = clauses.findLastIndex((each, place) => isTurn(each) && clauses.slice(place).some(isOther));
-  return clauses.map((each, place) => (place < from ? { ...each, meant: NONE } : each));
+  return clauses.map((each, place) => (place < from ? { ...each, meant: NONE, count: 0, these: [] } : each));
 }
 
 /** `都可以` and `行了` can mean the opposite. */

@@ -122,6 +122,7 @@ async function setOff(session: Session, work: PlanWork, answer: (words: string) 
   // What has been begun only goes on.
   const now = work.isBegun ? work.plan : ((await work.plan.again?.(work)) ?? work.plan);
   if (isUnclear(now)) {
+    dropPlan(session, work);
     answer(`${CHANGED}，没有运行。${now.text}`);
   } else if (now === work.plan || isAsShown(now, work)) {
     void carryOutPlan(session, work);

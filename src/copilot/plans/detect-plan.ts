@@ -10,6 +10,7 @@ import {
   isSelectionLeftOut,
   nodeInfo,
   refreshPictures,
+  releaseContext,
   selectedIds,
   takePictures,
   takeSelected,
@@ -54,6 +55,8 @@ export async function detectPlan(
 ): Promise<Detected | Unclear> {
   const last = works.at(-1);
   const isOther = !shown || (shown.made.at !== selectionMoment() && isAnotherSelected());
+  // What it goes by may have gone.
+  if (shown) releaseContext(shown);
   refreshPictures();
   if (isOther) takeMeant(request, last);
   const ofCanvas = isOther && isPlanned(request.task) ? takeAll(request) : 0;
