@@ -7,18 +7,13 @@ import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { joined } from '../../../shell/texts';
 import { isToolNode } from '../../../tools/tool-node';
 import { sourceOf } from '../../../tools/tool-source';
-import { isPlainName } from '../../plain-names';
+import { MADE_BY_TOOL, withoutTools, wordsOfUser } from '../../plain-names';
 import { isSoftPlantNode, softPlantSourceNode } from '../../planting/soft-plant-node';
 import type { LayoutConfig, LayoutItem } from './layout-config';
 
 /** What a picture is called that has no name of its own. */
 const UNNAMED = '效果图';
 const DROPPED = '拖入图片';
-
-/** How tools call what they have made of a picture. Behind some of their words is its own name. */
-const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标记图?|软装植入)(?=\s|$)/;
-const BEFORE_NAME = /^(高清放大[^·]*·\s*短边\s*\d+|本地放大[^·]*|标记图|文生图|视觉平面)\s*·\s*/;
-const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|正稿|变体\s*\d+))+$/;
 
 /** What a node gives to a book; undefined when it shows no picture. A picture that nobody has put into a room is in none. */
 export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutItem | undefined {
@@ -41,18 +36,13 @@ function toldRoom(room = ''): string {
   return room.trim() === UNNAMED_ROOM ? '' : room;
 }
 
-/**
- * Files are often numbered for their order alone, as 01 客厅 and not as 12 栋 is, and the camera's own number stays before the
- * words of the user.
- */
-const NUMBERED = /^(\d+[-_.、]\s*(?=\D)|\d{2}\s+(?![栋幢座号楼层室房厅人件平米年月期度种])(?=\p{Script=Han}))/u;
-const CAMERA_NUMBER = /^(\d+\s+)?(IMG|DSC|DSCF|DJI|PXL)[-_ ]?[\d_-]{3,}\s+(?=\D)/i;
+/** Files are often numbered for their order alone, as 01 客厅 and 2-卧室 are, and not 12 栋, 90 后婚房 or 08 栋. */
+const NUMBERED = /^(\d+[-_.、]\s*(?=\D)|0\d+\s*(?![栋幢座号楼层室年月])(?=\p{Script=Han}))/u;
 
 /** What stands below a picture; empty where there is nothing to say that a client would understand. */
 export function captionOf({ label, room }: Pick<LayoutItem, 'label' | 'room'>): string {
-  const name = label.trim().replace(NUMBERED, '').replace(CAMERA_NUMBER, '');
-  const saysNothing = !name || name === UNNAMED || name === DROPPED || isPlainName(name);
-  return saysNothing ? room.trim() : name;
+  const name = wordsOfUser(label).replace(NUMBERED, '');
+  return !name || name === UNNAMED || name === DROPPED ? room.trim() : name;
 }
 
 /** The same where nothing else tells the room: results are called by their cameras, which each room counts anew. */
@@ -80,6 +70,6 @@ function workedOn(card: CanvasNode | undefined): CanvasNode | undefined {
 
 /** A name without what tools have added to it; empty where nothing else is left. */
 function ownName(name: string): string {
-  const own = name.replace(BEFORE_NAME, '').replace(BEHIND_NAME, '');
-  return own.startsWith(UNNAMED_PICTURE) || MADE_BY_TOOL.test(own) ? '' : own;
+  const own = withoutTools(name);
+  return own.startsWith(UNNAMED_PICTURE) ? '' : own;
 }
