@@ -16,7 +16,8 @@ export const isEmptySlot: MayFill = (_slot, now) => !now?.name?.trim() && !now?.
 
 /** The user has asked for it: everything is filled that has not been changed since. A sample of their own stays what it is. */
 export function isAsBefore(before: MaterialSet): MayFill {
-  return (slot, now) => (!now?.ref || now.ref.shows !== undefined) && JSON.stringify(now) === JSON.stringify(before[slot]);
+  return (slot, now) =>
+    (!now?.ref || now.ref.shows !== undefined) && JSON.stringify(now) === JSON.stringify(before[slot]);
 }
 
 /** What is to be changed of a room's materials for those that were found in its pictures. */

@@ -3,6 +3,7 @@ import { live } from 'lit-html/directives/live.js';
 import { until } from 'lit-html/directives/until.js';
 import { choice } from '../../../canvas/editing/controls/choice';
 import { placeNumber } from '../../../shell/texts';
+import { pressNumber, selectNumber } from '../../select-number';
 import { MOST_OF_ONE, quantity, SOFT_PLANT_CATEGORIES, type SoftPlantItem } from '../planting';
 import { softPlantItemStatus, softPlantSourceRecord } from '../soft-plant-node';
 import type { PlantingEditing } from './planting-editing';
@@ -61,6 +62,8 @@ export function productRow(
           min="1"
           max=${MOST_OF_ONE}
           .value=${`${item.qty}`}
+          @pointerdown=${pressNumber}
+          @click=${selectNumber}
           @change=${({ currentTarget }: Event) => {
             if (!(currentTarget instanceof HTMLInputElement)) return;
             const qty = quantity(currentTarget.value);
