@@ -140,6 +140,7 @@ test('a product that gives way to a picture without a name is of the same kind; 
   const [size, fileName] = [{ x: 0, y: 900, ow: 30, oh: 20 }, '微信图片_20260614101122(1).jpg'];
   await putNode({ ...size, id: 'plain', type: 'image', fileName, src: pictureURL(33, 20) });
   await putNode({ ...size, id: 'cut', type: 'image', label: '实木餐桌 · 去背景', src: pictureURL(34, 20) });
+  await putNode({ ...size, id: 'other', type: 'image', label: '大理石岛台', src: pictureURL(35, 20) });
   openSoftPlantEditor(card());
   for (const [row, picture] of [
     ['第 1 件选图', /^微信图片/],
@@ -156,8 +157,13 @@ test('a product that gives way to a picture without a name is of the same kind; 
   openSoftPlantEditor(card());
   await press('第 1 件选图');
   await press(/^实木餐桌/);
+  await press('第 2 件选图');
+  await press(/^大理石岛台/);
   await press('保存');
-  expect(items()[0]).toMatchObject({ category: '餐桌', name: '实木餐桌' });
+  expect(items()).toMatchObject([
+    { category: '餐桌', name: '实木餐桌' },
+    { category: '家具', name: '大理石岛台' },
+  ]);
 });
 
 test('a place that was drawn on a rendering stays there when the space is called a plan only afterwards', async () => {

@@ -52,7 +52,7 @@ function take(item: SoftPlantItem, product: Product, label: string): void {
   const isNew = !item.name && item.category === usual.category && !softPlantItemHasImage(item);
   const before = isNew ? item : (item.said ?? saidEarlier(item));
   const said = describedBy(label);
-  if (!isNew && said.category === ANY_FURNITURE) said.category = before.category;
+  if (!isNew && !said.name && said.category === ANY_FURNITURE) said.category = before.category;
   const own = {
     ...(item.category !== before.category && { category: item.category }),
     ...(item.name !== before.name && { name: item.name }),
