@@ -166,6 +166,16 @@ test('a product that gives way to a picture without a name is of the same kind; 
   ]);
 });
 
+test('how many of a product are placed is what was typed, and not what the wheel makes of it', async () => {
+  openSoftPlantEditor(card());
+  const count = page.getByLabelText('数量').first();
+  await userEvent.click(count);
+  await userEvent.keyboard('4');
+  await userEvent.wheel(count, { delta: { y: 100 } });
+  await press('保存');
+  expect(items()[0]?.qty).toBe(4);
+});
+
 test('a place that was drawn on a rendering stays there when the space is called a plan only afterwards', async () => {
   openSoftPlantEditor(card());
   await press('删除', 1);

@@ -64,6 +64,7 @@ export function productRow(
           .value=${`${item.qty}`}
           @pointerdown=${pressNumber}
           @click=${selectNumber}
+          @wheel=${leaveField}
           @change=${({ currentTarget }: Event) => {
             if (!(currentTarget instanceof HTMLInputElement)) return;
             const qty = quantity(currentTarget.value);
@@ -87,6 +88,11 @@ export function productRow(
       ${error ? html`<p class="sp-error">${error}</p>` : nothing}
     </article>
   `;
+}
+
+/** The wheel scrolls the list. In a field that is being written in, it would count up and down. */
+function leaveField({ currentTarget }: Event): void {
+  if (currentTarget instanceof HTMLElement) currentTarget.blur();
 }
 
 function thumbOf({ productThumb, productImage, sourceNodeId }: SoftPlantItem) {
