@@ -3,10 +3,11 @@ import { logBoot } from '../../shell/boot-log';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { EngineError, type EngineFailure } from '../engine-error';
 import { finalFailure, hasAnswered } from './final-failure';
-import { fruitfulFirst, rememberedRoute, rememberFruitless, rememberSuccess } from './memory';
+import { fruitfulFirst, rememberedRoute, rememberFruitless, rememberRefusal, rememberSuccess, waysOf } from './memory';
 import type { PaidWaiting } from './picture-in-reply';
 import type { PreparedImageRequest } from './prepared-request';
 import { routesFor } from './route-order';
+import { waysBeside } from './routes';
 import type { SetUpEngine } from './set-up';
 import { attempt } from './try-route';
 
@@ -38,6 +39,7 @@ export async function askForPicture(
   const end = performance.now() + budget;
   const failures: EngineError[] = [];
 
+  const known = waysOf(maker);
   const routes = fruitfulFirst(maker, routesFor(prepared, rememberedRoute(maker)));
   for (const route of routes) {
     const before = failures.length;
@@ -61,9 +63,9 @@ export async function askForPicture(
         logBoot(
           `[image] 尝试=${route} 失败(耗时 ${passed}s) · 引擎=${id} · 模型=${model}：${failure.message.slice(0, 160)}`,
         );
-        // A relay can take some seconds to say that it does not know a way. One that has worked before is sound.
-        const isRefused = failure.mayBeBilled && LEADS_ON.includes(failure.said) && rememberedRoute(maker) !== route;
-        if (failure.failure === 'no-picture' || isRefused) rememberFruitless(maker, route);
+        if (failure.failure === 'no-picture') rememberFruitless(maker, route);
+        // A relay can take some seconds to say that it does not know a way: then the order has ended with that.
+        if (failure.said !== failure.failure) rememberRefusal(maker, known, waysBeside(route));
         const leadsOn = LEADS_ON.includes(failure.failure) && begun <= end;
         if (!leadsOn) throw finalFailure(failures, prepared, { seconds: budget / 1000, hasTriedAll: false });
       }
