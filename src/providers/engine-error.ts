@@ -108,11 +108,11 @@ export function refusalOf(status: number, detail: string): EngineFailure {
   return told ?? STATUSES.get(status) ?? 'service';
 }
 
-/** They speak of the way on which the service was asked, or of its model. */
-const OF_THE_WAY: EngineFailure[] = ['settings', 'unreachable', 'address', 'model', 'unfit'];
+/** Either nothing was sent, or the service does not know the address, the model or the kind of request: another way may do. */
+export const OF_THE_WAY: EngineFailure[] = ['settings', 'unreachable', 'address', 'model', 'unfit'];
 
-/** They speak of whoever asks, and come before any work. */
-const OF_THE_ACCOUNT: EngineFailure[] = ['key', 'credit', 'region'];
+/** Another model would be refused as well. */
+export const OF_THE_ACCOUNT: EngineFailure[] = ['key', 'credit', 'region'];
 
 /** What a service answers to an order in place of what was ordered. */
 interface Refused {

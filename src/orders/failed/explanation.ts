@@ -69,8 +69,9 @@ export function explain(failure: unknown): string {
   return step ? `${reason}\n${step}` : reason;
 }
 
-function meaningOf({ failure, said: known, message }: EngineError): Meaning {
-  if (known !== failure) return [shortened(message), AFTER_ANOTHER_TRY];
+function meaningOf(told: EngineError): Meaning {
+  const { failure, message } = told;
+  if (told.said !== failure) return [shortened(message), AFTER_ANOTHER_TRY];
   if (failure === 'unreachable') {
     const [, reason, step = '请检查网络、代理和接口地址后重试'] = NETWORK.exec(message) ?? [];
     return [`无法连接生成服务${reason ? `：${reason}` : ''}。`, `${step}。`];

@@ -53,7 +53,11 @@ test.each<[what: string, answer: Partial<ServiceReply>, told: Record<keyof typeo
   ['a full queue in words', { text: saying('队列已满') }, { quick: LATER, late: BILL + WAIT, proxied: WAIT }],
   ['content', { status: 400, text: saying('审核') }, { quick: CONTENT, late: BILL + CONTENT, proxied: CONTENT }],
   ['an unknown way', { status: 404 }, { quick: LATER, late: BILL + AGAIN, proxied: AGAIN }],
-  ['a task', { text: '{"message":"任务已提交","task_id":"1"}' }, { quick: BILL, late: BILL, proxied: BILL }],
+  [
+    'a task',
+    { text: '{"message":"任务已提交","task_id":"1"}' },
+    { quick: BILL + AGAIN, late: BILL + AGAIN, proxied: BILL + AGAIN },
+  ],
   ['a broken server', { status: 502 }, { quick: BILL, late: BILL, proxied: BILL }],
 ])(
   '%s, told quickly, late or through a proxy: one order, the truth about the bill, and what to do',

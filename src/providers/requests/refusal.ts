@@ -30,11 +30,9 @@ export function refusalIn(reply: ServiceReply, who: string, nowhere?: string): E
 /** What a service says in an answer that should have a picture: a refusal, or that the picture is still to be made. */
 export function wordsAlone(reply: ServiceReply, who: string): EngineError {
   if (!mayBeTakenOn(reply.text)) return refusalIn(reply, who);
-  return new EngineError(
-    'no-picture',
-    `${who}没有返回图片，只回答：${errorDetail(reply).slice(0, LONGEST_DETAIL)}`,
-    true,
-  );
+  const message = `${who}没有返回图片，只回答：${errorDetail(reply).slice(0, LONGEST_DETAIL)}`;
+  // Who makes tasks of orders does so every time.
+  return new EngineError('no-picture', message, true, true, namesTask(reply.text) ? 'unfit' : 'no-picture');
 }
 
 /** What an engine's job answers that the main process follows. Fails with an `EngineError`, or as it is cancelled. */

@@ -1,7 +1,7 @@
 import type { ReceivedPicture } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
-import { EngineError, type EngineFailure } from '../engine-error';
+import { EngineError, OF_THE_WAY } from '../engine-error';
 import { finalFailure, hasAnswered } from './final-failure';
 import { fruitfulFirst, rememberedRoute, rememberFruitless, rememberRefusal, rememberSuccess, waysOf } from './memory';
 import type { PaidWaiting } from './picture-in-reply';
@@ -19,9 +19,6 @@ function budgetFor({ model, effectiveSize, isArk }: PreparedImageRequest): numbe
   if (isArk || /seedream.*pro/i.test(model)) return 300_000;
   return effectiveSize.toUpperCase() === '4K' ? 240_000 : 180_000;
 }
-
-/** Either nothing was sent, or the service does not know the address, the model or the kind of request. */
-const LEADS_ON: EngineFailure[] = ['settings', 'unreachable', 'address', 'model', 'unfit'];
 
 /**
  * Asks an engine for a picture. Another way or address is tried only where this one did not exist for the request: every
@@ -66,7 +63,7 @@ export async function askForPicture(
         if (failure.failure === 'no-picture') rememberFruitless(maker, route);
         // A relay can take some seconds to say that it does not know a way: then the order has ended with that.
         if (failure.said !== failure.failure) rememberRefusal(maker, known, waysBeside(route));
-        const leadsOn = LEADS_ON.includes(failure.failure) && begun <= end;
+        const leadsOn = OF_THE_WAY.includes(failure.failure) && begun <= end;
         if (!leadsOn) throw finalFailure(failures, prepared, { seconds: budget / 1000, hasTriedAll: false });
       }
     }
