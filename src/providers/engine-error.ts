@@ -108,8 +108,8 @@ export function refusalOf(status: number, detail: string): EngineFailure {
   return told ?? STATUSES.get(status) ?? 'service';
 }
 
-/** Either nothing was sent, or the service does not know the address, the model or the kind of request: another way may do. */
-export const OF_THE_WAY: EngineFailure[] = ['settings', 'unreachable', 'address', 'model', 'unfit'];
+/** The service does not know the address, the model or the kind of request: another way may do. */
+export const OF_THE_WAY: EngineFailure[] = ['address', 'model', 'unfit'];
 
 /** Another model would be refused as well. */
 export const OF_THE_ACCOUNT: EngineFailure[] = ['key', 'credit', 'region'];
@@ -139,8 +139,8 @@ export function refused(failure: EngineFailure, { status, message, worked, inPro
 
 /** Whether a service has said that it does not do it. A broken server or connection says nothing of the order. */
 function isReadable(failure: EngineFailure, status: number): boolean {
-  if ([...OF_THE_WAY, ...OF_THE_ACCOUNT, 'busy', 'refused'].includes(failure)) return true;
-  return failure === 'service' && status < 500;
+  const told = [...OF_THE_WAY, ...OF_THE_ACCOUNT, 'settings', 'unreachable', 'busy', 'refused'];
+  return told.includes(failure) || (failure === 'service' && status < 500);
 }
 
 /** What the user is told of a call that may have been charged for. */

@@ -395,6 +395,7 @@ test('a relay that is slow to say that it does not have a way is not asked there
     return calls.splice(0).map(({ url }) => url.replace(`${RELAY}/v1/`, ''));
   };
   expect(await ask(late)).toEqual(['images/edits']);
+  // It is the disk that knows it.
   const kept = { ...localStorage };
   localStorage.clear();
   expect(await ask()).toEqual(['images/edits']);
@@ -409,18 +410,14 @@ test('a relay that is slow to say that it does not have a way is not asked there
     expect(await ask(late, sound)).toEqual(['images/edits']);
     expect(await ask(undefined, sound)).toEqual(['images/edits']);
   }
-  // What it does not take is one thing, the whole path another one.
-  expect(
-    await ask({ ...late, text: saying('unknown field image[]') }, { ...sound, productReferenceDataURL: CLEAR }),
-  ).toEqual(['images/edits']);
-  expect(await ask(undefined, { ...sound, productReferenceDataURL: CLEAR })).toEqual(['chat/completions']);
+  // Where one picture is taken and several are not, only these go another way.
+  const more = { ...sound, productReferenceDataURL: CLEAR };
+  expect(await ask({ ...late, text: saying('unknown field image[]') }, more)).toEqual(['images/edits']);
+  expect(await ask(undefined, more)).toEqual(['chat/completions']);
   expect(await ask(undefined, sound)).toEqual(['images/edits']);
-  // Several pictures of one run are refused once. The next run shows whether that stays so.
-  const several = () => {
-    answers = [late, late];
-    return Promise.allSettled([edit(sound), edit(sound)]);
-  };
-  await several();
+  // All pictures of one run count as once. What happens again in the next one stays so.
+  answers = [late, late];
+  await Promise.allSettled([edit(sound), edit(sound)]);
   calls.length = 0;
   expect(await ask(late, sound)).toEqual(['images/edits']);
   expect(await ask(undefined, sound)).toEqual(['chat/completions']);
@@ -504,6 +501,7 @@ test.each<[Partial<ServiceReply>, string]>([
   [{ text: '{"data":[{"error":"too dark"}]}' }, '返回错误：too dark'],
   [{ text: '{"choices":[{"error":{"message":"too dark"}}]}' }, '返回错误：too dark'],
   [{ text: '{"msg":"success","data":[]}' }, '模型未返回图片'],
+  [{ text: '{"task_id":"17"}' }, '没有返回图片，只回答：{"task_id":"17"}'],
   [WORDS, '只返回了文字，没有返回图片：我不能画图'],
   [made({ url: '/files/x.png' }), '图片地址不完整，无法下载：/files/x.png'],
   [{ status: 413, text: '<html><head><title>413 Too Large</title>' }, '不是接口数据（413 Too Large）'],
@@ -564,6 +562,8 @@ test('RunningHub names the picture that its job has made', async () => {
     [{ status: 400, worked: 10_000 }, true, 'service', 'task queue timeout'],
     // The key is sound, and not for jobs: the message says which one is.
     [{ status: 401, worked: 10 }, false, 'settings'],
+    [{ status: 401, worked: 10_000 }, true, 'settings'],
+    [{ failure: 'unreachable', worked: Number.POSITIVE_INFINITY }, true, 'unreachable'],
     // It has failed at its end.
     [{ worked: Number.POSITIVE_INFINITY }, true, 'service', '模型繁忙'],
   ];

@@ -2,7 +2,7 @@ import type { DeliveryId, ReceivedPicture, ServiceReply } from '../../contract/s
 import { request } from '../../desktop/seam';
 import { absolute } from '../../shell/workers/job-worker';
 import { aside } from '../aside/provider-worker';
-import { bodyOf, isRefusal, saidIn } from '../calls';
+import { bodyOf, isRefusal, namesTask, saidIn } from '../calls';
 import { EngineError, type EngineFailure } from '../engine-error';
 import { messageOf, parseImagesResponse, strayPicture } from './find-picture';
 import { wordsAlone } from './refusal';
@@ -37,7 +37,7 @@ export async function pictureIn(
   if (isRefusal(body)) throw wordsAlone(reply, `${label} `);
   const stray = strayPicture(body);
   if (stray) return pictureAt(stray, pictures, waiting);
-  if (saidIn(body)) throw wordsAlone(reply, `${label} `);
+  if (saidIn(body) || namesTask(text)) throw wordsAlone(reply, `${label} `);
   const { content, refusal } = messageOf(body);
   const words = typeof content === 'string' && content.length > 10 ? content : refusal;
   if (!words) throw missing('no-picture', '模型未返回图片（可能内容被审核拦截）');

@@ -1,7 +1,7 @@
 import type { ReceivedPicture } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
-import { EngineError, OF_THE_WAY } from '../engine-error';
+import { EngineError, type EngineFailure, OF_THE_WAY } from '../engine-error';
 import { finalFailure, hasAnswered } from './final-failure';
 import { fruitfulFirst, rememberedRoute, rememberFruitless, rememberRefusal, rememberSuccess, waysOf } from './memory';
 import type { PaidWaiting } from './picture-in-reply';
@@ -19,6 +19,9 @@ function budgetFor({ model, effectiveSize, isArk }: PreparedImageRequest): numbe
   if (isArk || /seedream.*pro/i.test(model)) return 300_000;
   return effectiveSize.toUpperCase() === '4K' ? 240_000 : 180_000;
 }
+
+/** Nothing was sent, or not on a way that the service knows. */
+const LEADS_ON: EngineFailure[] = ['settings', 'unreachable', ...OF_THE_WAY];
 
 /**
  * Asks an engine for a picture. Another way or address is tried only where this one did not exist for the request: every
@@ -63,13 +66,13 @@ export async function askForPicture(
         if (failure.failure === 'no-picture') rememberFruitless(maker, route);
         // A relay can take some seconds to say that it does not know a way: then the order has ended with that.
         if (failure.said !== failure.failure) rememberRefusal(maker, known, waysBeside(route));
-        const leadsOn = OF_THE_WAY.includes(failure.failure) && begun <= end;
+        const leadsOn = LEADS_ON.includes(failure.failure) && begun <= end;
         if (!leadsOn) throw finalFailure(failures, prepared, { seconds: budget / 1000, hasTriedAll: false });
       }
     }
     // The next pictures need not be sent first where nothing lies, or not this model.
     const ofRoute = failures.slice(before);
-    const leadsNowhere = ofRoute.every(({ failure }) => ['address', 'model', 'unfit'].includes(failure));
+    const leadsNowhere = ofRoute.every(({ failure }) => OF_THE_WAY.includes(failure));
     if (ofRoute.length > 0 && leadsNowhere) rememberFruitless(maker, route);
     // On another way, the same servers are as far away.
     if (failures.at(-1)?.failure === 'unreachable' && !hasAnswered(failures)) break;
