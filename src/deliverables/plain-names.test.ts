@@ -51,6 +51,7 @@ test('names that programs give say nothing', () => {
     '场景号1',
     '未命名-1',
     '未标题-1 (2)',
+    'IMG_2041 - 副本 (2)',
     '截图',
     'image',
     '3',
@@ -64,6 +65,8 @@ test.each([
   ['02 IMG_2041 客厅', '客厅'],
   ['客厅_Enscape_2026-03-01-10-20-30', '客厅'],
   ['王宅客厅-场景 2', '王宅客厅'],
+  ['客厅 · 场景 2', '客厅'],
+  ['主卧 - 副本', '主卧'],
   ['截屏2026-06-14 10.11.22 Eames Lounge 670', 'Eames Lounge 670'],
 ])('of %s, the user has written %s', (name, words) => {
   expect(wordsOfUser(name)).toBe(words);

@@ -17,7 +17,10 @@ const TITLED = new RegExp(
   'giu',
 );
 const TITLE_ALONE = new RegExp(`^(?:${THEIR_TITLES})$`, 'iu');
-const AT_ENDS = /^[\s_.、-]+|[\s_.、-]+$/g;
+const AT_ENDS = /^[\s_.、·-]+|[\s_.、·-]+$/g;
+
+/** What systems write behind the name of a copy. */
+const COPIED = /\s*-?\s*(?:的副本|副本|拷贝)(?:\s?\d+|\s?[(（]\d+[)）])?$/;
 
 const BY_PROGRAM = /^[\da-f-]{32,}$|!!\d{6}|^\d+$/i;
 
@@ -38,7 +41,7 @@ const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|正稿|变体\s*\d+))+
  * anything.
  */
 export function wordsOfUser(name: string): string {
-  const given = name.trim();
+  const given = name.trim().replace(COPIED, '');
   const left = given.replace(TITLED, ' ').trim();
   const words = left === given ? given : left.replace(AT_ENDS, '');
   return isPlain(words) ? '' : words;
