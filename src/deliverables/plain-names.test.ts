@@ -67,6 +67,7 @@ test.each([
   ['王宅客厅-场景 2', '王宅客厅'],
   ['客厅 · 场景 2', '客厅'],
   ['主卧 - 副本', '主卧'],
+  ['主卧 · 正稿', '主卧'],
   ['截屏2026-06-14 10.11.22 Eames Lounge 670', 'Eames Lounge 670'],
 ])('of %s, the user has written %s', (name, words) => {
   expect(wordsOfUser(name)).toBe(words);

@@ -19,8 +19,8 @@ const TITLED = new RegExp(
 const TITLE_ALONE = new RegExp(`^(?:${THEIR_TITLES})$`, 'iu');
 const AT_ENDS = /^[\s_.、·-]+|[\s_.、·-]+$/g;
 
-/** What systems write behind the name of a copy. */
-const COPIED = /\s*-?\s*(?:的副本|副本|拷贝)(?:\s?\d+|\s?[(（]\d+[)）])?$/;
+/** What is written behind the name of a copy, and of the result that was chosen. */
+const COPIED = /\s*·\s*正稿$|\s*-?\s*(?:的副本|副本|拷贝)(?:\s?\d+|\s?[(（]\d+[)）])?$/;
 
 const BY_PROGRAM = /^[\da-f-]{32,}$|!!\d{6}|^\d+$/i;
 
@@ -34,7 +34,7 @@ const THEIR_WORDS =
 /** How tools call what they have made of a picture. Behind some of their words is its own name. */
 export const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标记图?|软装植入)(?=\s|$)/;
 const BEFORE_NAME = /^(高清放大[^·]*·\s*短边\s*\d+|本地放大[^·]*|标记图|文生图|视觉平面)\s*·\s*/;
-const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|正稿|变体\s*\d+))+$/;
+const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|变体\s*\d+))+$/;
 
 /**
  * What the user has written of a name: cameras, shops, chat programs and renderers give names to their files that tell nobody
