@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { deleteNodes } from '../canvas/editing/history/deletion';
 import { select, setSelection } from '../canvas/editing/selection/selection';
 import { graphStore, newGraphStore, restoreGraphEdges } from '../canvas/graph/open-graph';
+import { newestResults } from '../canvas/graph/results';
 import { toggleCollapseSelection } from '../canvas/kinds/groups/collapse';
 import { expandCollapsedCard } from '../canvas/kinds/groups/expand';
 import { groupsOnCanvas } from '../canvas/kinds/groups/group-node';
@@ -20,7 +21,9 @@ import { type Request, readSentence } from '../copilot/intents/read-request';
 import { detectPlan } from '../copilot/plans/detect-plan';
 import { lastMadeWith } from '../copilot/plans/last-made';
 import { bookOf } from '../deliverables/books/card/connected-items';
-import { captionsOf } from '../deliverables/books/config/items';
+import { captionsOf, withCurrentItems } from '../deliverables/books/config/items';
+import { layoutPageCopy } from '../deliverables/books/plan/page-copy';
+import { layoutMediaPages } from '../deliverables/books/plan/page-plan';
 import { runSoftPlant } from '../deliverables/planting/run-planting';
 import { LEFT, openTestPlanting, SOFA } from '../deliverables/planting/test-planting';
 import { runGenerate } from '../generation/drawer/runs/run-generate';
@@ -309,4 +312,32 @@ test.each([
   const planned = 'plan' in detected ? detected.plan.pictures.map(({ id }) => id) : null;
   const of = (count: number | null) => (count === 1 ? results.slice(0, 1) : results.slice(1));
   expect(planned).toEqual(place && of(place).map(({ vdId }) => vdId));
+});
+
+const FILES = ['客厅', '01 主卧', '厨房', 'IMG_2041', '微信图片_20260614101122', '书房'];
+
+test.each([
+  ['in no rooms', FILES.map(() => ''), ['客厅', '主卧', '厨房', '', '', '书房'], ['空间叙事', '空间叙事']],
+  [
+    'in rooms, of which one was rendered from three angles',
+    ['客厅', '客厅', '客厅', '书房', '主卧', '厨房'],
+    ['客厅 · 机位 1', '客厅 · 机位 2', '客厅 · 机位 3', '书房', '主卧', '厨房'],
+    ['客厅 / 书房', '主卧 / 厨房'],
+  ],
+])('a client reads of rooms, and not of styles, cameras and files: %s', async (_, rooms, captions, titles) => {
+  const cameras: CanvasNode[] = [];
+  for (const [place, name] of FILES.entries()) {
+    const camera = await photograph(`${place}`, name);
+    camera.vdRoom = rooms[place] ?? '';
+    cameras.push(camera);
+  }
+  const results: CanvasNode[] = [];
+  for (const sources of [cameras.slice(0, 4), cameras.slice(4)]) {
+    const generator = createGeneratorNode(sources[0], null, { ...ENGINE, ...wabi }, { sources });
+    await runGeneratorNode(generator);
+    results.push(...newestResults(generator));
+  }
+  const book = withCurrentItems(bookOf(results));
+  expect([...captionsOf(book.items).values()]).toEqual(captions);
+  expect(layoutMediaPages(book).map((page) => layoutPageCopy(book, page).title)).toEqual(titles);
 });
