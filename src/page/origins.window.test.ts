@@ -16,7 +16,7 @@ import { canvasNodes } from '../canvas/stage/node-list';
 import { requireProject } from '../canvas/stage/project-scope';
 import { openFreshProject, openProject, putNode } from '../canvas/test-nodes';
 import type { ServiceCall } from '../contract/services';
-import { clearPictures, followSelected } from '../copilot/context/image-context';
+import { clearPictures, followSelected, nodeInfo } from '../copilot/context/image-context';
 import { type Request, readSentence } from '../copilot/intents/read-request';
 import { detectPlan } from '../copilot/plans/detect-plan';
 import { lastMadeWith } from '../copilot/plans/last-made';
@@ -144,7 +144,7 @@ function pasted(source: CanvasNode, project?: string): Promise<CanvasNode> {
   });
 }
 
-const OWN = { style: '侘寂', keeps: '保留壁炉', caption: '客厅', mode: 'space' };
+const OWN = { style: '侘寂', keeps: '保留壁炉', room: '客厅', caption: '客厅', mode: 'space' };
 
 const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof OWN> }> = {
   照片: {
@@ -161,7 +161,7 @@ const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof O
       const generator = await putNode({ id: '文', type: 'generator', textOnly: true, prompt: '木屋', params });
       return madeBy(() => runGeneratorNode(generator as never));
     },
-    is: { keeps: '', caption: '' },
+    is: { keeps: '', room: '', caption: '' },
   },
   视觉平面: {
     make: async () =>
@@ -170,7 +170,7 @@ const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof O
         styleId: 'visual-poster',
         styleName: '艺术海报',
       }),
-    is: { style: '艺术海报', keeps: '', caption: '艺术海报 · 1', mode: 'visual' },
+    is: { style: '艺术海报', keeps: '', room: '', caption: '艺术海报 · 1', mode: 'visual' },
   },
   概念效果图: {
     make: async () => render(await photograph('照片', '客厅'), { ...wabi, designMode: 'concept' }),
@@ -220,10 +220,10 @@ const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof O
     },
   },
   // Neither its photograph nor its room is there.
-  来自别的项目: { make: async () => pasted(await rendered(), '公寓'), is: { caption: '' } },
+  来自别的项目: { make: async () => pasted(await rendered(), '公寓'), is: { room: '', caption: '' } },
   来自别的项目的视觉平面: {
     make: async () => pasted(await (KINDS.视觉平面 as (typeof KINDS)[string]).make(), '公寓'),
-    is: { style: '艺术海报', keeps: '', caption: '艺术海报 · 1', mode: 'visual' },
+    is: { style: '艺术海报', keeps: '', room: '', caption: '艺术海报 · 1', mode: 'visual' },
   },
 };
 
@@ -238,7 +238,7 @@ function answersFor(id: string): typeof OWN {
   deleteNodes(new Set([generator.vdId]));
   const [caption = ''] = captionsOf(book.items).values();
   expect(book.designMode).toBe(mode === 'visual' ? 'visual' : book.designMode);
-  return { style: styleName, keeps: constraint, caption, mode };
+  return { style: styleName, keeps: constraint, room: nodeInfo(node)?.room ?? '', caption, mode };
 }
 
 async function openAnew(): Promise<void> {

@@ -87,12 +87,13 @@ function beforeThat(node: CanvasNode, passed: readonly CanvasNode[]): CanvasNode
     at('vdWorkedOnId' in node && node.vdWorkedOnId) ??
     at('vdDrawnOnId' in node && node.vdDrawnOnId);
   if (noted) return noted;
-  // Results of earlier versions are told by their line. One that the user has drawn to a picture of their own says nothing of it.
+  // Results and cut-out pictures of earlier versions are told by their line. Of any other picture, it says nothing: the user has
+  // drawn it.
   const line = edgesInto(node).find(({ port }) => port === 'source');
   return (
     (line && at(seenResultContext(node)?.sourceNodeId)) ??
     at(node.vdSourceId) ??
-    (isCard || node.vdToolKind ? at(line?.from) : undefined)
+    (isCard || node.vdToolKind === 'removebg' ? at(line?.from) : undefined)
   );
 }
 
