@@ -175,7 +175,7 @@ const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof O
   概念效果图: {
     make: async () => render(await photograph('照片', '客厅'), { ...wabi, designMode: 'concept' }),
     // What was wished for a free view does not hold for the room.
-    is: { keeps: '' },
+    is: { keeps: '', caption: '概念效果图' },
   },
   正稿: {
     async make() {

@@ -23,6 +23,9 @@ const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标�
 const BEFORE_NAME = /^(高清放大[^·]*·\s*短边\s*\d+|本地放大[^·]*|标记图|文生图|视觉平面)\s*·\s*/;
 const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|正稿|变体\s*\d+))+$/;
 
+/** How free views of a concept begin. */
+const CONCEPT = /^概念 · /;
+
 /** What a node gives to a book; undefined when it shows no picture. A picture that nobody has put into a room is in none. */
 export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutItem | undefined {
   const seen = seenPicture(node ?? undefined);
@@ -89,6 +92,8 @@ function calledBy(node: CanvasNode): Pick<LayoutItem, 'label' | 'view'> {
     if (!name || isToolNode(each)) continue;
     if (!isOfView(name, style))
       return { label: view ? captionOf({ label: name, room: toldRoom(each.vdRoom) }) : name, view };
+    // What it began with is often a plan, and shows something else.
+    if (CONCEPT.test(name)) return { label: view ? '' : '概念效果图', view: view ?? name.replace(CONCEPT, '') };
     view ??= name;
     if (toldRoom(node.vdRoom)) return { label: '', view };
   }
