@@ -154,6 +154,10 @@ const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof O
     },
   },
   效果图: { make: rendered },
+  改过名的效果图: {
+    make: async () => Object.assign(await rendered(), { vdLabel: '从餐厅看过去' }),
+    is: { caption: '从餐厅看过去' },
+  },
   配方生成: { make: byRecipe },
   文生图: {
     async make() {
@@ -218,6 +222,11 @@ const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof O
       const source = await planted(await repainted(await rendered()));
       return madeBy(() => runHdUpscale([source], '2k', () => {}, { engineId: 'topaz302' }));
     },
+  },
+  早先的正稿: {
+    // Nothing of it tells how it was made.
+    make: () => photograph('早先', '侘寂 · 正稿'),
+    is: { style: '新中式', keeps: '保留书架', room: '', caption: '' },
   },
   // Neither its photograph nor its room is there.
   来自别的项目: { make: async () => pasted(await rendered(), '公寓'), is: { room: '', caption: '' } },

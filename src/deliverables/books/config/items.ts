@@ -21,7 +21,7 @@ const DROPPED = '拖入图片';
 /** How tools call what they have made of a picture. Behind some of their words is its own name. */
 const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标记图?|软装植入)(?=\s|$)/;
 const BEFORE_NAME = /^(高清放大[^·]*·\s*短边\s*\d+|本地放大[^·]*|标记图|文生图|视觉平面)\s*·\s*/;
-const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|正稿|变体\s*\d+))+$/;
+const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|变体\s*\d+))+$/;
 
 /** How free views of a concept begin. */
 const CONCEPT = /^概念 · /;
@@ -90,8 +90,10 @@ function calledBy(node: CanvasNode): Pick<LayoutItem, 'label' | 'view'> {
   for (const each of way) {
     const name = ownName((isImageNode(each) ? pictureName(each) : (each.vdLabel ?? '')).trim());
     if (!name || isToolNode(each)) continue;
-    if (!isOfView(name, style))
-      return { label: view ? captionOf({ label: name, room: toldRoom(each.vdRoom) }) : name, view };
+    if (!isOfView(name, style)) {
+      const label = name.replace(/ · 正稿$/, '');
+      return { label: view ? captionOf({ label, room: toldRoom(each.vdRoom) }) : label, view };
+    }
     // What it began with is often a plan, and shows something else.
     if (CONCEPT.test(name)) return { label: view ? '' : '概念效果图', view: view ?? name.replace(CONCEPT, '') };
     view ??= name;
@@ -102,7 +104,7 @@ function calledBy(node: CanvasNode): Pick<LayoutItem, 'label' | 'view'> {
 
 /** Whether a result is called by its style, and the camera that it shows: the designer's words, and none of the client's. */
 function isOfView(name: string, style?: string | null): boolean {
-  const [, called = name] = /^(?:.+ · )?(.+) · 机位 \d+$/.exec(name) ?? [];
+  const [, called = name] = /^(?:.+ · )?(.+) · (?:机位 \d+|正稿)$/.exec(name) ?? [];
   return called === style || (called !== name && STYLE_PRESETS.some((preset) => preset.name === called));
 }
 
