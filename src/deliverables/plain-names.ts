@@ -32,7 +32,7 @@ const THEIR_WORDS =
   /^(img|mg|dsc|dscf|dscn|dji|pxl|mvimg|gopr|vid|image|photo|picture|pic|scan|screen|shot|screenshot|wechat|at|am|pm|edited|copy)$/i;
 
 /** How tools call what they have made of a picture. Behind some of their words is its own name. */
-export const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标记图?|软装植入)(?=\s|$)/;
+const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标记图?|软装植入)(?=\s|$)/;
 const BEFORE_NAME = /^(高清放大[^·]*·\s*短边\s*\d+|本地放大[^·]*|标记图|文生图|视觉平面)\s*·\s*/;
 const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|变体\s*\d+))+$/;
 
