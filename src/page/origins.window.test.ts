@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { deleteNodes } from '../canvas/editing/history/deletion';
 import { select, setSelection } from '../canvas/editing/selection/selection';
 import { graphStore, newGraphStore, restoreGraphEdges } from '../canvas/graph/open-graph';
+import { newestResults } from '../canvas/graph/results';
 import { toggleCollapseSelection } from '../canvas/kinds/groups/collapse';
 import { expandCollapsedCard } from '../canvas/kinds/groups/expand';
 import { groupsOnCanvas } from '../canvas/kinds/groups/group-node';
@@ -15,12 +16,14 @@ import { canvasNodes } from '../canvas/stage/node-list';
 import { requireProject } from '../canvas/stage/project-scope';
 import { openFreshProject, openProject, putNode } from '../canvas/test-nodes';
 import type { ServiceCall } from '../contract/services';
-import { clearPictures, followSelected } from '../copilot/context/image-context';
+import { clearPictures, followSelected, nodeInfo } from '../copilot/context/image-context';
 import { type Request, readSentence } from '../copilot/intents/read-request';
 import { detectPlan } from '../copilot/plans/detect-plan';
 import { lastMadeWith } from '../copilot/plans/last-made';
 import { bookOf } from '../deliverables/books/card/connected-items';
-import { captionsOf } from '../deliverables/books/config/items';
+import { captionsOf, withCurrentItems } from '../deliverables/books/config/items';
+import { layoutPageCopy } from '../deliverables/books/plan/page-copy';
+import { layoutMediaPages } from '../deliverables/books/plan/page-plan';
 import { runSoftPlant } from '../deliverables/planting/run-planting';
 import { LEFT, openTestPlanting, SOFA } from '../deliverables/planting/test-planting';
 import { runGenerate } from '../generation/drawer/runs/run-generate';
@@ -141,7 +144,7 @@ function pasted(source: CanvasNode, project?: string): Promise<CanvasNode> {
   });
 }
 
-const OWN = { style: '侘寂', keeps: '保留壁炉', caption: '客厅', mode: 'space' };
+const OWN = { style: '侘寂', keeps: '保留壁炉', room: '客厅', caption: '客厅', mode: 'space' };
 
 const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof OWN> }> = {
   照片: {
@@ -151,6 +154,10 @@ const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof O
     },
   },
   效果图: { make: rendered },
+  改过名的效果图: {
+    make: async () => Object.assign(await rendered(), { vdLabel: '从餐厅看过去' }),
+    is: { caption: '从餐厅看过去' },
+  },
   配方生成: { make: byRecipe },
   文生图: {
     async make() {
@@ -158,7 +165,7 @@ const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof O
       const generator = await putNode({ id: '文', type: 'generator', textOnly: true, prompt: '木屋', params });
       return madeBy(() => runGeneratorNode(generator as never));
     },
-    is: { keeps: '', caption: '' },
+    is: { keeps: '', room: '', caption: '' },
   },
   视觉平面: {
     make: async () =>
@@ -167,12 +174,12 @@ const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof O
         styleId: 'visual-poster',
         styleName: '艺术海报',
       }),
-    is: { style: '艺术海报', keeps: '', caption: '艺术海报 · 1', mode: 'visual' },
+    is: { style: '艺术海报', keeps: '', room: '', caption: '艺术海报 · 1', mode: 'visual' },
   },
   概念效果图: {
     make: async () => render(await photograph('照片', '客厅'), { ...wabi, designMode: 'concept' }),
     // What was wished for a free view does not hold for the room.
-    is: { keeps: '' },
+    is: { keeps: '', caption: '概念效果图' },
   },
   正稿: {
     async make() {
@@ -216,11 +223,16 @@ const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof O
       return madeBy(() => runHdUpscale([source], '2k', () => {}, { engineId: 'topaz302' }));
     },
   },
+  早先的正稿: {
+    // Nothing of it tells how it was made.
+    make: () => photograph('早先', '侘寂 · 正稿'),
+    is: { style: '新中式', keeps: '保留书架', room: '', caption: '' },
+  },
   // Neither its photograph nor its room is there.
-  来自别的项目: { make: async () => pasted(await rendered(), '公寓'), is: { caption: '' } },
+  来自别的项目: { make: async () => pasted(await rendered(), '公寓'), is: { room: '', caption: '' } },
   来自别的项目的视觉平面: {
     make: async () => pasted(await (KINDS.视觉平面 as (typeof KINDS)[string]).make(), '公寓'),
-    is: { style: '艺术海报', keeps: '', caption: '艺术海报 · 1', mode: 'visual' },
+    is: { style: '艺术海报', keeps: '', room: '', caption: '艺术海报 · 1', mode: 'visual' },
   },
 };
 
@@ -235,7 +247,7 @@ function answersFor(id: string): typeof OWN {
   deleteNodes(new Set([generator.vdId]));
   const [caption = ''] = captionsOf(book.items).values();
   expect(book.designMode).toBe(mode === 'visual' ? 'visual' : book.designMode);
-  return { style: styleName, keeps: constraint, caption, mode };
+  return { style: styleName, keeps: constraint, room: nodeInfo(node)?.room ?? '', caption, mode };
 }
 
 async function openAnew(): Promise<void> {
@@ -309,4 +321,32 @@ test.each([
   const planned = 'plan' in detected ? detected.plan.pictures.map(({ id }) => id) : null;
   const of = (count: number | null) => (count === 1 ? results.slice(0, 1) : results.slice(1));
   expect(planned).toEqual(place && of(place).map(({ vdId }) => vdId));
+});
+
+const FILES = ['客厅', '01 主卧', '厨房', 'IMG_2041', '微信图片_20260614101122', '书房'];
+
+test.each([
+  ['in no rooms', FILES.map(() => ''), ['客厅', '主卧', '厨房', '', '', '书房'], ['空间叙事', '空间叙事']],
+  [
+    'in rooms, of which one was rendered from three angles',
+    ['客厅', '客厅', '客厅', '书房', '主卧', '厨房'],
+    ['客厅 · 机位 1', '客厅 · 机位 2', '客厅 · 机位 3', '书房', '主卧', '厨房'],
+    ['客厅 / 书房', '主卧 / 厨房'],
+  ],
+])('a client reads of rooms, and not of styles, cameras and files: %s', async (_, rooms, captions, titles) => {
+  const cameras: CanvasNode[] = [];
+  for (const [place, name] of FILES.entries()) {
+    const camera = await photograph(`${place}`, name);
+    camera.vdRoom = rooms[place] ?? '';
+    cameras.push(camera);
+  }
+  const results: CanvasNode[] = [];
+  for (const sources of [cameras.slice(0, 4), cameras.slice(4)]) {
+    const generator = createGeneratorNode(sources[0], null, { ...ENGINE, ...wabi }, { sources });
+    await runGeneratorNode(generator);
+    results.push(...newestResults(generator));
+  }
+  const book = withCurrentItems(bookOf(results));
+  expect([...captionsOf(book.items).values()]).toEqual(captions);
+  expect(layoutMediaPages(book).map((page) => layoutPageCopy(book, page).title)).toEqual(titles);
 });

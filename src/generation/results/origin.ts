@@ -34,13 +34,9 @@ interface Origin {
 
 /** Answers for any node, above all for those that show a picture, wherever it comes from. */
 export function originOf(node: CanvasNode): Origin {
-  const passed = new Set([node]);
-  // It grows while it is walked.
-  for (const each of passed) {
-    const before = beforeThat(each, passed);
-    if (before) passed.add(before);
-  }
-  const way = [node, ...[...passed].slice(1).filter(isPicture)];
+  const passed = [node];
+  for (let at = beforeThat(node, passed); at; at = beforeThat(at, passed)) passed.push(at);
+  const way = passed.filter((each) => each === node || isPicture(each));
   const made = way.find(isMade) ?? null;
   return { way, photograph: way.at(-1) ?? node, made, mode: designModeOfNode(made ?? node) };
 }
@@ -77,27 +73,28 @@ function ofDesign({ styleName, composition, whitespace, palette }: Record<string
   return { ...storedParams({ ...chosen, styleName }), designMode: DESIGN_MODE_VISUAL, styleId };
 }
 
-/** One step back, on the first way that leads anywhere. What stands between two pictures, such as a tool's card, is a step, too. */
-function beforeThat(node: CanvasNode, passed: ReadonlySet<CanvasNode>): CanvasNode | undefined {
-  for (const id of namedBy(node)) {
-    const found = presentNode(id);
+/** One step back, on the surest way that leads anywhere. What stands between two pictures, such as a tool's card, is a step, too. */
+function beforeThat(node: CanvasNode, passed: readonly CanvasNode[]): CanvasNode | undefined {
+  const isCard = !isPicture(node);
+  const at = (id: unknown) => {
+    const named = presentNode(asText(id));
     // A card works on what it is given, and a picture was made on the card itself.
-    const before = isPicture(node) ? found : picturesGiven(found)[0];
-    if (before && !passed.has(before)) return before;
-  }
-  return undefined;
-}
-
-/** The nodes that a picture can come from, as far as it names them, the surest first. */
-function* namedBy(node: CanvasNode): Generator<string | undefined> {
-  yield asText(recordOf(node).sourceNodeId);
-  if ('vdWorkedOnId' in node) yield asText(node.vdWorkedOnId);
-  if ('vdDrawnOnId' in node) yield asText(node.vdDrawnOnId);
-  // Results of earlier versions are told by their line.
-  yield seenResultContext(node)?.sourceNodeId;
-  yield node.vdSourceId;
-  // A line that the user has drawn to a picture of their own says nothing of it.
-  if (!isPicture(node) || node.vdToolKind) yield edgesInto(node).find(({ port }) => port === 'source')?.from;
+    const found = named && isCard ? picturesGiven(named)[0] : named;
+    return found && !passed.includes(found) ? found : undefined;
+  };
+  const noted =
+    at(recordOf(node).sourceNodeId) ??
+    at('vdWorkedOnId' in node && node.vdWorkedOnId) ??
+    at('vdDrawnOnId' in node && node.vdDrawnOnId);
+  if (noted) return noted;
+  // Results and cut-out pictures of earlier versions are told by their line. Of any other picture, it says nothing: the user has
+  // drawn it.
+  const line = edgesInto(node).find(({ port }) => port === 'source');
+  return (
+    (line && at(seenResultContext(node)?.sourceNodeId)) ??
+    at(node.vdSourceId) ??
+    (isCard || node.vdToolKind === 'removebg' ? at(line?.from) : undefined)
+  );
 }
 
 function isPicture(node: CanvasNode): boolean {
