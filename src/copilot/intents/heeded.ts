@@ -42,6 +42,7 @@ export function unheeded<Picture extends PictureAtHand>(
     if ((isNamed(part) ? !text.includes('它') : !isOfNames) && [count, ...these].some(isOther)) return true;
     if (request.task === 'render' && wanted > 0 && ![each, pictures.length, each * pictures.length].includes(wanted))
       return part === parts.findLast((other) => other.wanted > 0);
+    if (/不全/.test(signs) && atHand.length > 1 && !left.length) return true;
     const isRest = /余/.test(signs) && !/留/.test(signs) && !/失败|没|缺|漏/.test(text);
     return isRest && atHand.length > 1 && !left.length;
   });

@@ -343,13 +343,13 @@ function requestOf(all: Clause[]): Request | null {
       (mood === 'plain' || (mood === 'told' && task === 'render'))) ||
     unwanted.some((look) => !looks[look]);
   const beside = said.filter((each) => !kept.includes(each) && !wanted.includes(each) && isUnheard(each));
-  // An engine reads words, and makes them of the same angle and in its own sizes.
+  // What a model is told in other ways, or cannot do, is nothing for it to read.
   const isForEngine = ({ mood, signs, text, unwanted }: Clause) =>
     task === 'render' &&
     mood === 'plain' &&
     !unwanted.length &&
-    !/[人了好日若因忙旁限]/.test(signs) &&
-    !/角度|视角|\d:\d/.test(text);
+    !/[人了好日若因忙旁限这号数选果余]/.test(signs) &&
+    !/角度|视角|\d:\d|比例|尺寸|[横竖][版图构]|模型|引擎/.test(text);
   return {
     task,
     isAsked: orders.every(({ mood }) => mood === 'asked') || said.some(({ mood }) => mood === 'question') || isRemark,
@@ -364,9 +364,8 @@ function requestOf(all: Clause[]): Request | null {
     parts,
     looks,
     keep: kept.flatMap(({ text, unheard }) => (unheard ? text : [])),
-    wishes: beside
-      .filter(isForEngine)
-      .map(({ text, signs }) => ({ text, isSure: /[换成要不再]/.test(signs) || /更|一[点些]/.test(text) })),
+    // `沙发换成墨绿色` is no remark.
+    wishes: beside.filter(isForEngine).map(({ text, signs }) => ({ text, isSure: /生.*换.*生/.test(signs) })),
     unheard: [
       ...orders.flatMap((each) => each.unheard || []),
       ...beside.filter((each) => !isForEngine(each)).map(({ text }) => text),

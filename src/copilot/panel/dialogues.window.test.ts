@@ -162,6 +162,11 @@ test('运行 is of the generators that are selected, and not of what an earlier 
   select('generator');
   await say('运行');
   expect([lastPlan()?.plan.kind, bought()]).toEqual(['workflow', before]);
+  // However many pictures there are, they are not what is run.
+  for (let place = 0; place < 24; place += 1) await putPhotograph({ id: `${place}`, x: place * 300, y: 900 }, '#a7c99a');
+  const shown = lastPlan();
+  await say('取消', '全部运行');
+  expect([lastPlan() === shown, lastPlan()?.plan.kind, lastPlan()?.phase]).toEqual([false, 'workflow', 'ready']);
 });
 
 test('who is asked what an order lacks only has to say that', async () => {

@@ -57,7 +57,7 @@ function orderedBy(ids: readonly string[]): string {
 
 /** Whether the user has changed what a plan has put on the canvas, before it was carried out. */
 export function isChangedByHand({ nodeIds, placed, isBegun }: PlanWork): boolean {
-  return !!nodeIds && !isBegun && orderedBy(nodeIds) !== placed;
+  return !isBegun && !!nodeIds?.some(nodeById) && orderedBy(nodeIds) !== placed;
 }
 
 /** Whether a plan is the one that is shown, with what the user has chosen on its card. */
