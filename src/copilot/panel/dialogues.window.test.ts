@@ -8,6 +8,7 @@ import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { getRecipeSnapshot, replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
 import { storedContext } from '../../generation/results/generation-context';
+import { originOf } from '../../generation/results/origin';
 import { startGeneration } from '../../generation/start-generation';
 import { putGenerator, putPhotograph } from '../../generation/test-photographs';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
@@ -163,7 +164,8 @@ test('运行 is of the generators that are selected, and not of what an earlier 
   await say('运行');
   expect([lastPlan()?.plan.kind, bought()]).toEqual(['workflow', before]);
   // However many pictures there are, they are not what is run.
-  for (let place = 0; place < 24; place += 1) await putPhotograph({ id: `${place}`, x: place * 300, y: 900 }, '#a7c99a');
+  for (let place = 0; place < 24; place += 1)
+    await putPhotograph({ id: `${place}`, x: place * 300, y: 900 }, '#a7c99a');
   const shown = lastPlan();
   await say('取消', '全部运行');
   expect([lastPlan() === shown, lastPlan()?.plan.kind, lastPlan()?.phase]).toEqual([false, 'workflow', 'ready']);
@@ -331,6 +333,32 @@ test.each(
   expect(details).toMatchObject(shown);
   await say('好的');
   expect(`${bought()} 张`).toBe(details.上下文图片);
+});
+
+test('after a run, what is done next is of what was made and added, without what was taken out', async () => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  await say('渲染', '好的');
+  removePicture('厨房');
+  await also('花园')();
+  await say('换成夜景');
+  expect(planned()).toEqual([...ROOMS.filter((room) => room !== '厨房'), '花园']);
+  await say('算了', '放大');
+  const sources = planned()
+    ?.flatMap((id) => nodeById(id) ?? [])
+    .map((node) => originOf(node).photograph.vdId);
+  expect(sources?.toSorted()).toEqual([...ROOMS.filter((room) => room !== '厨房'), '花园'].toSorted());
+});
+
+test('with one of its pictures selected, 渲染 alone buys no card for all', async () => {
+  select();
+  setCopilotMode('auto');
+  await say('全部渲染');
+  expect([lastPlan()?.phase, planned()]).toEqual(['ready', ROOMS]);
+  setSelection([nodeById('厨房')].flatMap((node) => node ?? []));
+  await say('渲染');
+  expect([lastPlan()?.phase, bought()]).toEqual(['ready', 0]);
+  await say('全部');
+  expect(bought()).toBe(ROOMS.length);
 });
 
 test('what was put on the canvas, and changed there, is not set off by words', async () => {

@@ -2,7 +2,7 @@ import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
 import { reply } from '../chat/chat-reply';
-import { contextPictures, isAnotherSelected, numberedPictures } from '../context/image-context';
+import { contextPictures, isAnotherSelected, numberedPictures, selectedIds } from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { madeElsewhere } from '../intents/elsewhere';
 import { isUnclear } from '../intents/order-for';
@@ -29,7 +29,7 @@ import {
 } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
-import { isOfRest, isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
+import { isElsewhere, isOfRest, isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
 
 const TASKS: Record<PlanKind, string> = {
   render: '多机位渲染',
@@ -44,6 +44,7 @@ const HOW_TO_RUN = '要执行上面的计划，请按卡片上的按钮，或说
 const CHANGED = '图片或设置在这之后有变化';
 const TWICE = '其中可能有刚才已经下单的图片';
 const MORE = '刚才只说到其中几张，这里是全部';
+const SOME = '刚才只选中了其中几张，这里是全部';
 
 /** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
 export async function send(session: Session, said: string): Promise<void> {
@@ -178,7 +179,9 @@ async function plan(session: Session, text: string, request: Request, answer: (w
   if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
   const isTwice = !whole.isAgain && plansOf(session).some((work) => isRepeated(detected.plan, work));
   const isMore = !corrected && isUntold(session, whole, detected.plan);
-  const doubt = isTwice ? TWICE : isMore ? MORE : '';
+  const isSome = waiting && isElsewhere(waiting) && selectedIds().length < detected.plan.pictures.length;
+  const isUnsaid = isSome && !spokenOf(whole.said);
+  const doubt = isTwice ? TWICE : isMore ? MORE : isUnsaid ? SOME : '';
   const notes = () => [`${doubt}。`, ...detected.plan.notes()];
   // `全部` or `厨房` is all that there is to say then.
   if (doubt) session.unanswered = wanted;

@@ -61,7 +61,7 @@ function isOfOther(request: Request, waiting: PlanWork | null, session: Session)
 }
 
 /** Whether the user has selected another picture since, or one of several. */
-function isElsewhere({ plan, made, isBegun }: PlanWork): boolean {
+export function isElsewhere({ plan, made, isBegun }: PlanWork): boolean {
   const selected = selectedIds();
   // Who has selected one of its pictures since may mean that one.
   const isOfSome = !isBegun && selected.length > 0 && selected.length < plan.pictures.length;

@@ -61,17 +61,20 @@ export async function detectPlan(
   if (isOther) takeMeant(request, last);
   const ofCanvas = isOther && isPlanned(request.task) ? takeAll(request) : 0;
   if (ofCanvas > MOST_PICTURES) return tooMany(ofCanvas);
-  const same = last && isOfLast(request, last) ? contextPictures().filter(({ id }) => isOfPlan(id, last)) : [];
+  const before = last && isOfLast(request, last) ? last.plan.pictures.map(({ id }) => id) : [];
+  const ofLast = new Set([...before, ...addedSince(last)]);
+  const same = before.length ? contextPictures().filter(({ id }) => ofLast.has(id)) : [];
   const atHand = same.length ? same : contextPictures();
   const planned = works.filter(
     ({ plan, phase, isBegun }) => plan.kind === request.task && (isBegun || phase !== 'done'),
   );
   const plannedIds = planned.flatMap(({ plan }) => plan.pictures.map(({ id }) => id));
-  const named = orderFor(request, atHand, isOther ? selectedIds() : shown.first.selected, plannedIds);
+  const selectedThen = shown?.first.selected.filter((id) => atHand.some((picture) => picture.id === id)) ?? [];
+  const named = orderFor(request, atHand, isOther ? selectedIds() : selectedThen, plannedIds);
   if (isUnclear(named)) return named;
   const order = { ...named, pictures: named.pictures.map((picture) => renderOf(picture, request, works) ?? picture) };
-  const before = works.findLast(({ plan }) => plan.kind === 'render')?.plan;
-  const drawn = await planFor(order, { selected: selectedFor(request.task, shown), before });
+  const rendered = works.findLast(({ plan }) => plan.kind === 'render')?.plan;
+  const drawn = await planFor(order, { selected: selectedFor(request.task, shown), rendered });
   if (isUnclear(drawn)) return drawn;
   const beyond = request.unheard.map((words): Detail => [words, '不会传给引擎']);
   const lacking = beyond.length ? `${request.unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
@@ -107,9 +110,10 @@ function renderOf({ id }: PlannedPicture, { task, said }: Request, works: readon
   return nodeInfo(made.map(nodeById).findLast((node) => node && originOf(node).way.includes(photograph)));
 }
 
-/** Whether a picture belongs to a plan, or has been added to the conversation since. */
-function isOfPlan(id: string, { plan, first, made }: PlanWork): boolean {
-  return plan.pictures.some((picture) => picture.id === id) || ![...first.atHand, ...made.ids].includes(id);
+/** The pictures that have come into the conversation since a plan was shown. */
+function addedSince(last: PlanWork | undefined): string[] {
+  const known = last && [...last.first.atHand, ...last.made.ids];
+  return contextPictures().flatMap(({ id }) => (!known || known.includes(id) ? [] : id));
 }
 
 /** The nodes that a book or a run is of: those that are selected, or were when its plan was shown. */
@@ -165,7 +169,7 @@ function takeMeant({ task, said }: Request, last: PlanWork | undefined): void {
     (!isOfChips && !isUntouched && isAnotherSelected()) ||
     (isOfMade && said.some(({ count }) => count === 1));
   if (isSelectionLeftOut() && isOfSelected && !says(/果/)) takeSelected();
-  else if (says(/果/) || (isOfMade && isNew && !says(/选/))) takePictures(ids);
+  else if (says(/果/) || (isOfMade && isNew && !says(/选/))) takePictures([...ids, ...addedSince(last)]);
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {
@@ -174,7 +178,7 @@ function isPlanned(task: Task): task is Task & PlanKind {
 
 async function planFor(
   { request, pictures, each }: OrderFor<PlannedPicture>,
-  { selected, before }: { selected: readonly CanvasNode[]; before: Plan | undefined },
+  { selected, rendered }: { selected: readonly CanvasNode[]; rendered: Plan | undefined },
 ): Promise<Plan | Unclear> {
   const { looks, keep, said } = request;
   switch (request.task) {
@@ -185,7 +189,7 @@ async function planFor(
     case 'upscale':
       return upscalePlan(request.parts.map(({ text }) => text).join('，'), pictures);
     case 'render':
-      return renderPlan(request, pictures, { each, before });
+      return renderPlan(request, pictures, { each, before: rendered });
     default:
       return Object.keys(looks).length + keep.length || said.some(({ signs }) => /[不号]/.test(signs))
         ? CHANGED
