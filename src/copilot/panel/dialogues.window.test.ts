@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setSelection } from '../../canvas/editing/selection/selection';
-import { newGraphStore } from '../../canvas/graph/open-graph';
+import { connect, newGraphStore } from '../../canvas/graph/open-graph';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import { nodeById } from '../../canvas/stage/node-list';
 import { openFreshProject, openProject, openTestNodes, pictureURL, storePicture } from '../../canvas/test-nodes';
 import { changeParams } from '../../generation/controls/edits';
-import { isGeneratorNode } from '../../generation/generator/generator-node';
+import { buildGeneratorGroup, isGeneratorNode } from '../../generation/generator/generator-node';
 import { getRecipeSnapshot, replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
 import { storedContext } from '../../generation/results/generation-context';
@@ -169,6 +170,25 @@ test('运行 is of the generators that are selected, and not of what an earlier 
   const shown = lastPlan();
   await say('取消', '全部运行');
   expect([lastPlan() === shown, lastPlan()?.plan.kind, lastPlan()?.phase]).toEqual([false, 'workflow', 'ready']);
+});
+
+test('a run is of the generators that were selected, unless others have been since', async () => {
+  await putGenerator(1);
+  buildGeneratorGroup({ id: 'other', type: 'generator', x: 900, params: { engineId: 'custom', batch: 2 } });
+  afterMutation();
+  connect({ from: '客厅', to: 'other', port: 'structure' });
+  select('generator');
+  await say('运行');
+  setSelection([]);
+  await say('好的');
+  expect(bought()).toBe(1);
+  select('generator');
+  await say('运行');
+  select('other');
+  await say('好的');
+  expect([lastPlan()?.phase, lastPlan()?.plan.nodeIds, bought()]).toEqual(['ready', ['other'], 1]);
+  await say('好的');
+  expect(bought()).toBe(3);
 });
 
 test('who is asked what an order lacks only has to say that', async () => {
