@@ -106,7 +106,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     materials,
     siblings: inputs.base && {
       context: litBy(light, inputs.base),
-      weather: inputs.base.paramsSnapshot?.weather,
+      made: inputs.base.paramsSnapshot,
       count: siblings.length,
     },
     projectLook: inputs.projectLook,
