@@ -3,9 +3,11 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import { type StoredOp, storedOps } from '../drawing/shapes';
 import { type InpaintModelOption, inpaintModelOptions } from '../masked-edit/edit-engines';
 import type { ToolNode } from '../tool-node';
+import { sourceOf } from '../tool-source';
 
 /** What an inpaint card knows besides. */
 export interface Inpainting {
+  /** On all pictures: `areasOf` has those of one. */
   vdInlineOps: readonly StoredOp[];
   /** As they were chosen on the card; empty, or not usable any more, until the first that is offered is taken. */
   vdInpaintEngine: string;
@@ -33,6 +35,11 @@ export function storedInpainting({ inlineOps, inpaintEngine, model, feather = US
     vdInpaintModel: text(model) ?? '',
     vdInpaintFeather: Math.round(amount(feather) ?? 0),
   };
+}
+
+/** What is drawn on the picture that the card shows, or on another one that it has shown. */
+export function areasOf(card: InpaintNode, on = sourceOf(card)?.vdId): readonly StoredOp[] {
+  return card.vdInlineOps.filter(({ of }) => !of || of === on);
 }
 
 /** The model that works for a card: the chosen one, else the first that is offered. Undefined when there is none. */
