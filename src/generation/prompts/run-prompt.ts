@@ -118,7 +118,7 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
     if (!hasMarkPicture && (isStyle || isKept || isRefinedDrawing(run))) {
       const connected = connectedInputs(materials, run.light?.text({ tellsWeather: true }), reference);
       const changes = [connected, ownWords(run, '：优先于以上限制'), overLimits(change)];
-      return [refinedPrompt({ mode, params, hasStyleReference, isStyle, changes })];
+      return [refinedPrompt({ mode, params, hasStyleReference, isFinished: !!run.refines, isStyle, changes })];
     }
     if (siblings?.count) {
       const { made = {} } = siblings;
