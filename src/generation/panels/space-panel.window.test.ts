@@ -2,7 +2,9 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { setSelection } from '../../canvas/editing/selection/selection';
+import { connectCanvasImages } from '../../canvas/graph/edge-changes';
 import { connect, disconnect, graphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { buildImageNode } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { pushUndoCommand, redo, undo } from '../../canvas/stage/history/history';
@@ -288,6 +290,22 @@ test('pictures that are dragged into a frame are connected there, and stay where
   setSelection(all);
   await dragTo('[data-camera-slot]');
   expect([edges().length, toasts().at(-1)]).toEqual([4, '1 张未添加（最多连接 4 个机位）']);
+});
+
+test('where one line brings four pictures, a fifth is refused and not brought in; marks on one of them still come', async () => {
+  const pictures = await connectPictures(generator, 4);
+  setSelection(pictures.flatMap((node) => node ?? []));
+  toggleCollapseSelection();
+  await nextFrame();
+  expect(graphStore().inputCount(generator.vdId, 'structure')).toBe(1);
+  const count = nodes.length;
+  await drop('[data-camera-slot]', [await pictureFile('新.png')]);
+  await vi.waitFor(() => expect(toasts().at(-1)).toBe('机位添加失败：最多连接 4 个机位'));
+  expect(nodes.length).toBe(count);
+  const other = buildImageNode({ id: 'other', type: 'image' }, placeholderPicture());
+  expect(() => connectCanvasImages([other], generator, 'structure')).toThrow('最多连接 4 个机位');
+  const marks = { sourceId: pictures[0]?.vdId ?? '', isMarked: true, isDrawn: true, instruction: '' };
+  expect(connectCanvasImages([putMarks({ ...marks, markedPicture: async () => '' })], generator, 'structure')).toBe('');
 });
 
 const pictureFile = async (name: string, type = 'image/png') =>
