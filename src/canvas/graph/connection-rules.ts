@@ -73,7 +73,7 @@ export function graphPortForConnection(from: CanvasNode, to: CanvasNode): string
 export function freePicturePort(to: CanvasNode): string | null {
   const inputs = inputsOf(to).filter(({ type }) => type === PORT.MEDIA);
   const free = rulesOf(to)?.find(({ port, max }) =>
-    inputs.some((input) => input.id === port && hasRoom(to, input, max, arrivingAt(to, port))),
+    inputs.some((input) => input.id === port && hasRoom(to, input, max, max && arrivingAt(to, port))),
   );
   return free?.port ?? null;
 }
