@@ -1,7 +1,5 @@
 import type { Piece } from '../../canvas/cards/pieces';
 import { filled } from '../../canvas/cards/record-fields';
-import { picturesGiven } from '../../canvas/graph/given-pictures';
-import { presentNode } from '../../canvas/stage/merged-nodes';
 import { beginOrCancel, workOn } from '../../canvas/stage/node-work/node-work';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { isRecord } from '../../contract/plain';
@@ -11,7 +9,14 @@ import { clearDrawing, dropLastStroke } from '../drawing/drawing';
 import { type DrawOp, isOnPicture } from '../drawing/shapes';
 import { sourceOf } from '../tool-source';
 import type { Drawing, Tool } from '../tools';
-import { areasOf, type Inpainting, type InpaintNode, inpaintModelOf, storedInpainting } from './inpaint-card';
+import {
+  areasOf,
+  type Inpainting,
+  type InpaintNode,
+  inpaintModelOf,
+  isBeneathMarks,
+  storedInpainting,
+} from './inpaint-card';
 import { showInlineInpaintFeatherMenu, showInlineInpaintModelMenu } from './menus';
 import { runInlineInpaint } from './run-inpaint';
 
@@ -27,13 +32,11 @@ const drawing: Drawing<Inpainting> = {
   pens: PENS.map(([pen]) => pen),
   isArea: true,
   read: (card) => areasOf(card),
-  change(card, change, on = card.vdDrawnOnId || card.vdSourceId) {
+  change(card, change, on = card.vdDrawnOnId || (sourceOf(card)?.vdId ?? card.vdSourceId)) {
     const own = areasOf(card, on);
     const others = card.vdInlineOps.filter((op) => !own.includes(op));
     const ops = change(own, on);
-    // Beneath marks, the user can choose another picture, and come back to this one.
-    const isBeneath = !picturesGiven(presentNode(card.vdSourceId)).some(({ vdId }) => vdId === on);
-    const drawn = isBeneath ? ops.map((op) => (isOnPicture(op) ? { ...op, of: on } : op)) : ops;
+    const drawn = isBeneathMarks(card, on) ? ops.map((op) => (isOnPicture(op) ? { ...op, of: on } : op)) : ops;
     return { vdInlineOps: [...others, ...drawn], vdDrawnOnId: ops.length > 0 ? on : '' };
   },
 };

@@ -8,11 +8,13 @@ import { setSelection } from '../../canvas/editing/selection/selection';
 import { connect, graphStore } from '../../canvas/graph/open-graph';
 import { undo } from '../../canvas/stage/history/history';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cardPictures, pictureTransform } from '../../canvas/stage/textures/card-pictures';
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
 import { putNode, toasts } from '../../canvas/test-nodes';
+import type { NodeRecord } from '../../contract/canvas-state';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { refusal } from '../../orders/test-engine';
@@ -23,6 +25,7 @@ import { createToolNode } from '../create-tool';
 import { storedEdit } from '../masked-edit/edit-recipe';
 import { chart, makeBlue, pixelsOf } from '../masked-edit/test-pictures';
 import { openTestTools, pointOnPicture } from '../test-tools';
+import type { ToolNode } from '../tool-node';
 import { sourceOf } from '../tool-source';
 import { sameColourAround } from './editor/wand';
 import { areasOf, type InpaintNode, isInpaintNode } from './inpaint-card';
@@ -134,6 +137,11 @@ test('beneath marks, the card shows the picture that is chosen there, and each k
   clickOn(marks, '机位 1');
   expect(shown()).toEqual(['room', ['0.1']]);
 
+  // So it was stored when a card had areas of one picture only.
+  const earlier = { ...nodeKind('tool')?.write(made), id: 'earlier', drawnOn: 'hall' } as NodeRecord;
+  earlier.inlineOps = [earlier.inlineOps].flat().map((op) => ({ ...Object(op), of: undefined }));
+  expect(shown((await putNode(earlier)) as ToolNode)).toEqual(['room', []]);
+  deleteNodes(new Set(['earlier']));
   await aMoment();
   clickOn(made, '清空');
   expect(shown()).toEqual(['room', []]);
