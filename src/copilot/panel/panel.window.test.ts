@@ -648,6 +648,17 @@ test('a press on a picture of the conversation changes none, and what was taken 
   expect([numbers(), details().上下文图片]).toEqual([['photo 2'], '1 张']);
 });
 
+test('who comes back to a project finds the card that waits there with its pictures', async () => {
+  await putSelected(3);
+  await say('渲染');
+  all('.copilot-chip .remove')[0]?.click();
+  dispatchEvent(new CustomEvent('project-opened'));
+  setSelection([]);
+  expect(contextPictures()).toEqual([]);
+  dispatchEvent(new CustomEvent('project-ready'));
+  expect(contextPictures().map(({ id }) => id)).toEqual(['photo 1', 'photo 2']);
+});
+
 test('what was made is what is enlarged next', async () => {
   saveConfig('runninghub', { apiKey: 'any' });
   await putSelected(2);

@@ -46,7 +46,9 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
 
 /** All that decides what a plan buys. */
 function cardOf({ kind, pictures, details, params, nodeIds }: Plan): string {
-  return JSON.stringify([kind, pictures, details(), params, nodeIds]);
+  // By which model is one of its details.
+  const settings = { ...params, engineId: undefined, model: undefined };
+  return JSON.stringify([kind, pictures, details(), settings, nodeIds]);
 }
 
 /** What nodes would order now, and how they are set. */
