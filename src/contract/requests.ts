@@ -102,7 +102,11 @@ interface CanvasRequests {
   /** Whether the files still hold the state that a load or a save has answered with this revision. */
   'canvas:isCurrent': Call<{ projectPath: string; revision: number }, boolean>;
   'canvas:save': Call<SaveTarget & { state: CanvasState }, CanvasSaveResult>;
-  'canvas:saveDiff': Call<SaveTarget & { diff?: CanvasDiff; fullState?: CanvasState }, CanvasSaveResult>;
+  /** With `replaces`, something of another computer's gives way: what the files hold becomes a version first. */
+  'canvas:saveDiff': Call<
+    SaveTarget & { diff?: CanvasDiff; fullState?: CanvasState; replaces?: boolean },
+    CanvasSaveResult
+  >;
   /** Adds to the files of a project that is not on the canvas. */
   'canvas:add': Call<SaveTarget & NewRecords, CanvasSaveResult>;
   'canvas:compact': Call<ProjectFolder, CanvasCompactResult>;

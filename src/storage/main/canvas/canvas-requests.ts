@@ -48,9 +48,12 @@ export function registerCanvasRequests(): void {
       ...target,
       diff: canvasDiffSchema.optional(),
       fullState: canvasStateSchema.optional(),
+      replaces: z.boolean().optional(),
     }),
-    ({ projectPath, projectId, diff, fullState }) =>
-      fullState ? saveCanvas(projectPath, fullState, projectId) : saveCanvasDiff(projectPath, diff, projectId),
+    ({ projectPath, projectId, diff, fullState, replaces }) =>
+      fullState
+        ? saveCanvas(projectPath, fullState, projectId)
+        : saveCanvasDiff(projectPath, diff, projectId, replaces),
   );
   handle('canvas:add', z.object({ ...target, ...newRecordsSchema }), ({ projectPath, projectId, nodes, edges }) =>
     addToCanvas(projectPath, { nodes, edges }, projectId),
