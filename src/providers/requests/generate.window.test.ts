@@ -316,6 +316,8 @@ const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: s
   ['a refused key', { status: 401 }, 0, 'key', false],
   ['an empty account', { status: 402 }, 0, 'credit', false],
   ['an early refusal that is called an answer', { text: '{"code":500,"message":"未扣费"}' }, 0, 'service', false],
+  ['a refusal without a code', { text: '{"message":"图片尺寸过大"}' }, 0, 'service', false],
+  ['a refusal that speaks of work', { text: '{"message":"Error processing image"}' }, 0, 'service', false],
   ['a refusal in mere words', { text: '{"code":1001,"msg":"余额不足","data":null}' }, 0, 'credit', false],
   ['too many requests', { status: 429 }, 10, 'busy', false],
   ['a busy service that calls it an answer', { text: saying('上游负载已饱和') }, 0, 'busy', false],
@@ -503,6 +505,7 @@ test.each<[Partial<ServiceReply>, string]>([
   [{ text: '{"msg":"success","data":[]}' }, '模型未返回图片'],
   [{ text: '{"task_id":"17"}' }, '没有返回图片，只回答：{"task_id":"17"}'],
   [WORDS, '只返回了文字，没有返回图片：我不能画图'],
+  [{ text: WORDS.text.replace('{', '{"task_id":"17",') }, '只返回了文字，没有返回图片：我不能画图'],
   [made({ url: '/files/x.png' }), '图片地址不完整，无法下载：/files/x.png'],
   [{ status: 413, text: '<html><head><title>413 Too Large</title>' }, '不是接口数据（413 Too Large）'],
 ])('%j: what the service says is told', async (answer, message) => {
