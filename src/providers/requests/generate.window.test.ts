@@ -404,22 +404,21 @@ const [EDITS, CHAT] = ['images/edits', 'chat/completions'];
 const NO_PATH = { status: 404, worked: 5000 };
 
 test.each([
-  ['gpt-image-2', NO_PATH],
+  ['Seedream 5.0', NO_PATH],
   ['gpt-image-1', { status: 501, text: saying('API not implemented'), worked: 5000 }],
 ])(
-  'a relay that is slow to say that it does not have a way is not asked there again, nor after a restart',
+  'a relay of %s that is slow to say that it lacks a path is not asked there again, nor after a restart',
   async (model, late) => {
-    saveConfig('dazevi', { apiKey: 'key', baseURL: `https://${late.status}.example` });
+    const [relay, restarted] = [`https://${late.status}.example`, `https://restarted-${late.status}.example`];
+    saveConfig('dazevi', { apiKey: 'key', baseURL: relay });
     expect(await waysOf(model, [late, null])).toEqual([EDITS, CHAT]);
-    // All that lies below the path is refused.
-    for (const options of [STYLED, ALL]) expect(await waysOf(model, [null], options)).toEqual([CHAT]);
+    const kept = Object.entries(localStorage);
+    const ways = [{}, STYLED, { productReferenceDataURL: CLEAR }];
+    for (const options of ways) expect(await waysOf(model, [null], options)).toEqual([CHAT]);
     // The disk knows it, too: of the same service at another address, this run has heard nothing.
-    const elsewhere = `https://restarted-${model}.example`;
-    for (const [key, kept] of Object.entries(localStorage)) {
-      localStorage.setItem(key, kept.replaceAll(`https://${late.status}.example`, elsewhere));
-    }
-    saveConfig('dazevi', { apiKey: 'key', baseURL: elsewhere });
-    for (const options of [{}, STYLED, ALL]) expect(await waysOf(model, [null], options)).toEqual([CHAT]);
+    for (const [key, text] of kept) localStorage.setItem(key, text.replaceAll(relay, restarted));
+    saveConfig('dazevi', { apiKey: 'key', baseURL: restarted });
+    for (const options of ways) expect(await waysOf(model, [null], options)).toEqual([CHAT]);
   },
 );
 

@@ -45,8 +45,8 @@ export function rememberSuccess(maker: Maker, route: Route, line: string, ways: 
   const base = withoutSlash(baseURL);
   const path = line.startsWith(base) && !isMirrorUrl(line) ? line.slice(base.length) : '';
   remember(ROUTE_PREFIX + id, route);
-  const without = ways.filter((each) => refused.has(placeOf(maker, each))).map((each) => [each, false]);
-  note(maker, WAYS, { ...Object.fromEntries(without), ...waysOf(maker), [route]: true });
+  const without = ways.flatMap(waysBeside).filter((each) => refused.has(placeOf(maker, each)));
+  note(maker, WAYS, { ...Object.fromEntries(without.map((each) => [each, false])), ...waysOf(maker), [route]: true });
   note(maker, MAKERS, route);
   if (path) remember(URL_PATH_PREFIX + id, path);
 }
