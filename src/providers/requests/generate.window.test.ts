@@ -443,6 +443,15 @@ test('where one picture is taken and several are not, only these go another way'
   expect(await waysOf('gpt-image-1', [null])).toEqual([EDITS]);
 });
 
+test('one refusal among the first pictures says nothing of a path on which the others come', async () => {
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://several.example' });
+  answers = [NO_PATH];
+  await Promise.allSettled([edit(), edit()]);
+  calls.length = 0;
+  expect(await waysOf('gpt-image-1', [null])).toEqual([EDITS]);
+  expect(await waysOf('gpt-image-1', [null], { productReferenceDataURL: CLEAR })).toEqual([EDITS]);
+});
+
 test('a refusal is kept only beside a way that leads to a picture', async () => {
   expect(await waysOf('gpt-image-1.5', [{ ...NO_PATH, type: 'text/html' }])).toEqual([EDITS]);
   answers = [{ status: 400, text: saying('only for words') }];

@@ -28,7 +28,7 @@ type Way = Route | 'layers';
 /** The ways that lead a maker nowhere, or to answers without a picture, until the application closes. */
 const fruitless = new Set<string>();
 
-/** Those of them that a service does not have at all, and was slow to say so: that costs a whole order. */
+/** Those whose paths a service does not have, and was slow to say so: that costs a whole order. */
 const refused = new Set<string>();
 
 /** Another service, or another model, may not look at the pictures that come on this way, and draw without them. */
@@ -45,6 +45,7 @@ export function rememberSuccess(maker: Maker, route: Route, line: string, ways: 
   const base = withoutSlash(baseURL);
   const path = line.startsWith(base) && !isMirrorUrl(line) ? line.slice(base.length) : '';
   remember(ROUTE_PREFIX + id, route);
+  for (const each of waysBeside(route)) refused.delete(placeOf(maker, each));
   const without = ways.flatMap(waysBeside).filter((each) => refused.has(placeOf(maker, each)));
   note(maker, WAYS, { ...Object.fromEntries(without.map((each) => [each, false])), ...waysOf(maker), [route]: true });
   note(maker, MAKERS, route);
@@ -58,13 +59,9 @@ export function rememberSuccess(maker: Maker, route: Route, line: string, ways: 
 export function rememberRefusal(maker: Maker, route: Route, isOfPath: boolean): void {
   const known = waysOf(maker);
   if (known[route]) return;
-  rememberFruitless(maker, route);
   const ways = waysBeside(route);
-  if (!isOfPath || ways.some((each) => known[each])) return;
-  for (const each of ways) {
-    rememberFruitless(maker, each);
-    refused.add(placeOf(maker, each));
-  }
+  if (!isOfPath || ways.some((each) => known[each])) rememberFruitless(maker, route);
+  else for (const each of ways) refused.add(placeOf(maker, each));
 }
 
 /** A user who asks again gets another way, and not the same answer. */
@@ -75,7 +72,8 @@ export function rememberFruitless(maker: Maker, way: Way): void {
 /** The ways to ask a model's makers, those last that were refused or fruitless. */
 export function fruitfulFirst(maker: Maker, routes: Route[]): Route[] {
   const known = waysOf(maker);
-  const isLast = (route: Route) => known[route] === false || isFruitless(maker, route);
+  const isLast = (route: Route) =>
+    known[route] === false || refused.has(placeOf(maker, route)) || isFruitless(maker, route);
   return [...routes.filter((route) => !isLast(route)), ...routes.filter(isLast)];
 }
 
