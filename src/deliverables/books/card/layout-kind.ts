@@ -4,7 +4,7 @@ import { FED_WITH_PICTURES } from '../../../canvas/kinds/image/import/feed-pictu
 import type { NodeKind } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { projectScope } from '../../../canvas/stage/project-scope';
-import { asRecord, isRecord } from '../../../contract/plain';
+import { asRecord, isRecord, recordsIn } from '../../../contract/plain';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
 import { WRITING_STEP } from '../../copywriting/writing-step';
 import { withCurrentItems } from '../config/items';
@@ -74,5 +74,9 @@ function withNewIds(layout: Record<string, unknown>, newId: (id: unknown) => unk
     return { ...item, ...Object.fromEntries(ids.map(([name, id]) => [name, newId(id)])) };
   };
   const dropped = Array.isArray(layout.dropped) && { dropped: layout.dropped.map(newId) };
-  return { ...layout, ...dropped, items: layout.items.map(renew) };
+  const pageCopy = recordsIn(layout.pageCopy).map(({ pictures, ...copy }) => ({
+    ...copy,
+    ...(Array.isArray(pictures) && { pictures: pictures.map(newId) }),
+  }));
+  return { ...layout, ...dropped, pageCopy, items: layout.items.map(renew) };
 }

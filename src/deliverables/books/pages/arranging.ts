@@ -250,8 +250,7 @@ function worthOf({ boxes, words, likes, hole }: Way, { width, height, wordsIn }:
   const end = Math.max(words.y + wordsIn(words.width), ...boxes.map((box) => box.y + box.height));
   return {
     seen: (likes * sumOf(boxes, areaOf)) / (width * height),
-    lost:
-      (HOLE * hole) / (width * height) + UNUSED * Math.max(0, LEAST_USED - end / height) + narrowness(boxes, width),
+    lost: (HOLE * hole) / (width * height) + UNUSED * Math.max(0, LEAST_USED - end / height) + narrowness(boxes, width),
   };
 }
 
