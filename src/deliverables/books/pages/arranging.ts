@@ -45,15 +45,15 @@ const HOLE = 0.5;
 /** A page of which less is used, from its top, looks unfinished. What is missing counts so much. */
 const LEAST_USED = 0.9;
 const UNUSED = 1.2;
-/** Several pictures on less of the width look like a column beside an empty half. What is missing counts so much. */
-const LEAST_WIDE = 0.58;
-const NARROW = 3;
+/** Several pictures on less of the width stand beside an empty half. Almost anything is better. */
+const LEAST_WIDE = 0.56;
+const NARROW = 1;
 /** No picture should be so many times as large as another, twice as wide and high, unless their shapes are further apart. */
 const MOST_UNEVEN = 4;
-/** Where all have about the same shape, they should have about the same size, too, unless the page is so much emptier by that. */
+/** Where all have about the same shape, they should have about the same size, too, unless they become so much smaller, or narrow, by that. */
 const SAME_SHAPE = 1.15;
 const SAME_SIZE = 1.5;
-const MUCH_EMPTIER = 0.7;
+const MUCH_SMALLER = 0.7;
 /** How soon pictures of too different sizes are worse than smaller ones. */
 const FAIRNESS = 2.5;
 /** Edges that are closer than so many gaps, and not level, look like a mistake. Pictures count less then. */
@@ -89,9 +89,9 @@ export function arrangePage(shapes: readonly number[], space: PageSpace): Arrang
       }
     }
   }
-  const [fullest = none, even = fullest] = bests.map(({ arranged }) => arranged);
-  const filled = ({ boxes }: Arranged) => sumOf(boxes, areaOf) / (width * height) - narrowness(boxes, width);
-  return filled(even) < MUCH_EMPTIER * filled(fullest) ? fullest : even;
+  const [largest = none, even = largest] = bests.map(({ arranged }) => arranged);
+  const isSmall = sumOf(even.boxes, areaOf) < MUCH_SMALLER * sumOf(largest.boxes, areaOf);
+  return isSmall || (areNarrow(even.boxes, width) && !areNarrow(largest.boxes, width)) ? largest : even;
 }
 
 function waysToPlace(rows: readonly Row[], space: PageSpace): Way[] {
@@ -250,14 +250,15 @@ function worthOf({ boxes, words, likes, hole }: Way, { width, height, wordsIn }:
   const end = Math.max(words.y + wordsIn(words.width), ...boxes.map((box) => box.y + box.height));
   return {
     seen: (likes * sumOf(boxes, areaOf)) / (width * height),
-    lost: (HOLE * hole) / (width * height) + UNUSED * Math.max(0, LEAST_USED - end / height) + narrowness(boxes, width),
+    lost:
+      (HOLE * hole) / (width * height) +
+      UNUSED * Math.max(0, LEAST_USED - end / height) +
+      (areNarrow(boxes, width) ? NARROW : 0),
   };
 }
 
-/** What it costs that several pictures take less of the width than they should. */
-function narrowness(boxes: readonly Box[], width: number): number {
-  const taken = Math.max(...boxes.map((box) => box.x + box.width)) / width;
-  return boxes.length > 1 ? NARROW * Math.max(0, LEAST_WIDE - taken) : 0;
+function areNarrow(boxes: readonly Box[], width: number): boolean {
+  return boxes.length > 1 && boxes.every((box) => box.x + box.width < LEAST_WIDE * width);
 }
 
 /** How much further the areas of two pictures are apart than they may be; 1 where none are. */
