@@ -193,7 +193,8 @@ function withWordsUnder(rows: readonly Row[], space: PageSpace): Way[] {
     const own = placeRow([column], y, picturesIn(wide), space, x);
     const right = placeRow(last.slice(place + 1), y, high, space, x + wide + gap);
     const under = picturesIn(wide) + strip + BELOW;
-    const words = { x, y: y + under, width: wide - free, height: high + strip - under };
+    // They are meant to end with the row. A line more is better than a text without its end.
+    const words = { x, y: y + under, width: wide - free, height: height - y - under };
     return [{ boxes: [...before.boxes, ...left, ...own, ...right], words, likes: LIKES.among, hole: 0 }];
   });
 }

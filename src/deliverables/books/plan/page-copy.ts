@@ -14,8 +14,12 @@ const MOST_NAMES = 3;
 /** Results are called by their cameras: the designer's, and none of the client's words. */
 const BY_CAMERA = /机位 \d+$/;
 
-/** Drawings show no materials, and no light. */
-const DRAWING = /平面|户型|布置图|立面|剖面|图纸|彩平|轴测/;
+/** Drawings show no materials, and no light: whatever is called …图, but for pictures of rooms. */
+const DRAWING =
+  /平面|户型|立面|剖面|图纸|彩平|轴测|(?<=\p{Script=Han})(?<!效果|渲染|实景|意向|氛围|参考|场景|全景|夜景)图(?![片案书像])/u;
+/** Samples show no rooms. */
+const SAMPLE =
+  /样板(?![间房])|小样|样品|样块|色卡|色板|材质|材料|物料|面料|饰面|木皮|地板|石材|大理石|岩板|瓷砖|水磨石|微水泥|乳胶漆|艺术漆|壁纸|壁布/;
 
 /**
  * What a page says as long as nobody has written anything for it. It holds for all of its pictures: these can be of one angle,
@@ -28,8 +32,7 @@ export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): Page
   const parts = distinct(called);
   const isCalled = called.every(Boolean) && (rooms.length > 0 || parts.length <= MOST_NAMES);
   const title = isCalled ? parts.join(' / ') : '空间叙事';
-  const hasDrawing = items.some(({ label, room }) => DRAWING.test(label) || DRAWING.test(room));
-  const end = `空间关系${hasDrawing ? '与整体布局' : '、材质触感与光影层次'}，延续方案的整体气质。`;
+  const end = `${subjectOf(items)}，延续方案的整体气质。`;
   if (items.length === 1) return { title, body: rooms[0] ? `${rooms[0]}的${end}` : end };
   // Files are often called like the room that they show: that says nothing of the single ones.
   const areNamed = names.every((name) => name && !rooms.includes(name));
@@ -37,6 +40,13 @@ export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): Page
   const more = told.length > MOST_NAMES ? '等' : '';
   const shown = areNamed ? told.slice(0, MOST_NAMES).join('、') + more : ` ${items.length} 张画面`;
   return { title, body: `${rooms.join('、') || '设计'}通过${shown}呈现${end}` };
+}
+
+/** What can be seen in all of these pictures. */
+function subjectOf(items: MediaPage['items']): string {
+  const has = (kind: RegExp) => items.some(({ label, room }) => kind.test(label) || kind.test(room));
+  if (has(DRAWING)) return has(SAMPLE) ? '完整的设计思路' : '空间关系与整体布局';
+  return has(SAMPLE) ? '材质与色彩的搭配' : '空间关系、材质触感与光影层次';
 }
 
 /** The rooms that pictures are in; none where one of them is in no room: what is said of the others would be wrong for it. */
