@@ -98,7 +98,8 @@ test.each(['16:9', '1:1', 'A4'] as const)(
         const [hero] = pieces.filter(isPicture);
         if (!hero || !paper) throw new Error('it has a picture');
         const seen = hero.width / hero.height / shape;
-        expect(Math.min(seen, 1 / seen)).toBeGreaterThan(concept.length < 300 ? 0.8 : 0.5);
+        const isShort = !concept && title === titles[0];
+        expect(Math.min(seen, 1 / seen)).toBeGreaterThan(isShort ? 0.97 : concept.length < 300 ? 0.8 : 0.5);
         const boxes = [hero, ...pieces.filter(isText)];
         for (const [place, one] of boxes.entries()) {
           expect(one.x + one.width).toBeLessThanOrEqual(paper.width);
@@ -139,6 +140,7 @@ test('texts are set as Chinese ones are: no line begins with a full stop, none s
     ['南山', '云顶', '别墅', '三期', '12栋', 'A户型', '精装', '改造', '设计', '提案'],
     ['绿城', '桂语', '江南', '中式', '大平层', '软装', '设计'],
     ['湖畔', '别墅', ' · ', '设计', '提案'],
+    ['滨江', '壹号', '3-2704', '精装', '改造'],
     ['客厅', ' / ', '玄关', '与入户', '花园', '儿童房'],
   ]) {
     for (let width = 160; width < 700; width += 20) {
