@@ -15,7 +15,7 @@ import { bookName, describeLayout, PAGE_PLACE, rebuildLayoutNode } from './layou
 import { isLayoutNode, type LayoutNode } from './layout-node';
 import { openBook } from './open-book';
 import { pageAsPicture } from './shown-page';
-import { takeIntoBook, takenOutBefore } from './taking-pictures';
+import { broughtAgain, takeIntoBook } from './taking-pictures';
 
 /** A proposal book for the client. */
 export const layoutKind: NodeKind<LayoutNode> = {
@@ -45,7 +45,7 @@ export const layoutKind: NodeKind<LayoutNode> = {
   hasRoomForPictures: (card, zone, nodes) =>
     nodes.length === 0 || FED_WITH_PICTURES.hasRoomForPictures(card, zone, nodes),
   pictures: { picture: () => '', handedOn: pageAsPicture },
-  graph: { inputAdded: addConnected, inputAgain: takenOutBefore, inputRemoved: removeDisconnected },
+  graph: { inputAdded: addConnected, broughtAgain, inputRemoved: removeDisconnected },
   work: WRITING_STEP,
   words: {
     describe(card) {

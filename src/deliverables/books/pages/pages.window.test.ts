@@ -74,6 +74,28 @@ test('a page of many rooms names all of them', async () => {
   }
 });
 
+test('what a page says by itself is whole, however long the names are', async () => {
+  const names = ['从玄关望向餐厅与开放式厨房', '负一层影音室与酒窖', '傍晚六点的客厅', '天花布置图与灯位图'];
+  const rooms = ['一层南向会客厅', '二层主卧套房与衣帽间', '茶室与书房', '地下一层影音室'];
+  for (const aspect of ['16:9', '1:1', 'A4'] as const) {
+    for (const shapes of [
+      [2.35, 0.56, 1.33, 1.33],
+      [0.56, 2.35, 0.56, 1.33, 1.33],
+      [0.67, 0.75, 1.78, 0.56, 0.67],
+      [1.5, 1, 1.5, 1.5, 1.5, 0.75],
+    ]) {
+      for (const first of rooms.keys()) {
+        const book = bookWith(shapes, { aspect, columns: 3 });
+        for (const [place, item] of book.layout.items.entries()) {
+          Object.assign(item, { room: rooms[(first + place) % 4], label: names[(first * 2 + place) % 4] });
+        }
+        const texts = (await piecesOfPage(book, 1)).filter(isText).filter(({ font }) => font.startsWith('400'));
+        for (const { lines } of texts) expect(lines.at(-1)?.text, `${aspect} ${shapes}`).not.toMatch(/…$/);
+      }
+    }
+  }
+});
+
 function isOver(one: PagePiece, other: PagePiece): boolean {
   const across = Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x);
   const down = Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y);
