@@ -14,12 +14,12 @@ const MOST_NAMES = 3;
 /** Results are called by their cameras: the designer's, and none of the client's words. */
 const BY_CAMERA = /机位 \d+$/;
 
-/** Drawings show no materials, and no light: whatever is called …图, but for pictures of rooms. */
+/** Drawings and bare models show no materials, and no light. Whatever is called …图 is one, but for pictures of rooms. */
 const DRAWING =
-  /平面|户型|立面|剖面|图纸|彩平|轴测|(?<=\p{Script=Han})(?<!效果|渲染|实景|意向|氛围|参考|场景|全景|夜景)图(?![片案书像])/u;
-/** Samples show no rooms. */
+  /平面|户型|立面|剖面|图纸|彩平|轴测|白模|线稿|手绘|(?<=\p{Script=Han})(?<!效果|渲染|实景|意向|氛围|参考|场景|全景|夜景)图(?![片案书像])/u;
+/** Samples show no rooms. They are often called by what they are: 亚麻布, 胡桃木, 大理石. */
 const SAMPLE =
-  /样板(?![间房])|小样|样品|样块|色卡|色板|材质|材料|物料|面料|饰面|木皮|地板|石材|大理石|岩板|瓷砖|水磨石|微水泥|乳胶漆|艺术漆|壁纸|壁布/;
+  /样板(?![间房])|小样|样品|色[卡板]|材[质料]|[物面]料|石材|饰面|微水泥|壁纸|[布木石砖漆皮革板](?=\s*\d*$)/;
 
 /**
  * What a page says as long as nobody has written anything for it. It holds for all of its pictures: these can be of one angle,
