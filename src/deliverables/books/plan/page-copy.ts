@@ -57,7 +57,7 @@ export function sharedRooms(items: MediaPage['items']): string[] {
 
 /** What a page of pictures says. */
 export function layoutPageCopy(layout: LayoutConfig, page: MediaPage): PageWords {
-  const { title = '', body = '' } = copyOn(layout, page) ?? {};
+  const { title = '', body = '' } = wordsOnPages(layout).get(page.start) ?? {};
   const usual = defaultLayoutPageCopy(page);
   return { title: title.trim() || usual.title, body: body.trim() || usual.body };
 }
@@ -70,7 +70,7 @@ export function isWritten(layout: LayoutConfig): boolean {
 
 /** Whether somebody has written the words of a page. */
 export function hasPageCopy(layout: LayoutConfig, page: MediaPage): boolean {
-  const copy = copyOn(layout, page);
+  const copy = wordsOnPages(layout).get(page.start);
   return !!copy && saysSomething(copy);
 }
 
@@ -81,7 +81,7 @@ export function setLayoutPageCopy(layout: LayoutConfig, page: LayoutPage, { titl
   const own = (words: string, otherwise: string) => (words.trim() === otherwise ? '' : words.trim());
   const words = { title: own(title, usual.title), body: own(body, usual.body) };
   const copies = copiesOf(layout);
-  const copy = copyOn(layout, page, copies);
+  const copy = wordsOnPages(layout, copies).get(page.start);
   const keys = page.items.map(keyOf);
   if (!copy || !saysSomething(copy)) layout.pageCopy = withCopyFor(layout, keys, words);
   else {
@@ -109,7 +109,8 @@ export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutIt
   const copies = copiesOf(book);
   const known = new Set(copies.flatMap(({ pictures }) => pictures));
   // Pages that nobody has written for do not come under the words of others: they have none, and keep that.
-  const silent = copies.some(saysSomething) ? layoutMediaPages(book).filter((page) => !copyOn(book, page, copies)) : [];
+  const told = wordsOnPages(book, copies);
+  const silent = copies.some(saysSomething) ? layoutMediaPages(book).filter(({ start }) => !told.has(start)) : [];
   const none = silent.flatMap((page) => {
     const pictures = page.items.map(keyOf).filter((key) => !known.has(key));
     return pictures.length > 0 ? [{ start: 0, title: '', body: '', pictures }] : [];
@@ -159,30 +160,35 @@ function placed(copies: readonly KnownCopy[], items: readonly LayoutItem[]): Lay
 }
 
 /**
- * What was written for more of a page's pictures than any other text. Where their pictures have come apart, words stand on one
- * page alone: where most of them are, with the fewest others.
+ * The words of each page, by the place where it starts: those that were written for more of its pictures than any others. Where
+ * their pictures have come apart, words stand on one page alone: where most of them are, with the fewest others.
  */
-function copyOn(layout: LayoutConfig, wanted: MediaPage, copies = copiesOf(layout)): KnownCopy | undefined {
-  const claims = layoutMediaPages(layout).flatMap((page) => {
-    const keys = page.items.map(keyOf);
-    const own = copies.map(({ pictures }) => keys.filter((key) => pictures.includes(key)).length);
-    const most = Math.max(1, ...own);
-    return copies.flatMap((copy, place) => (own[place] === most ? [{ copy, page, most }] : []));
+function wordsOnPages(layout: LayoutConfig, copies = copiesOf(layout)): Map<number, KnownCopy> {
+  const owners = new Map<string, KnownCopy[]>();
+  for (const copy of copies) for (const key of copy.pictures) owners.set(key, [...(owners.get(key) ?? []), copy]);
+  const claims = layoutMediaPages(layout).flatMap(({ items, start }) => {
+    const counts = new Map<KnownCopy, number>();
+    for (const copy of items.flatMap((item) => owners.get(keyOf(item)) ?? [])) {
+      counts.set(copy, (counts.get(copy) ?? 0) + 1);
+    }
+    const own = Math.max(...counts.values());
+    return [...counts].flatMap(([copy, count]) => (count === own ? { copy, start, own, all: items.length } : []));
   });
   const inTurn = claims.toSorted(
     (one, other) =>
-      other.most - one.most ||
-      one.page.items.length - other.page.items.length ||
+      other.own - one.own ||
+      one.all - other.all ||
       Number(saysSomething(other.copy)) - Number(saysSomething(one.copy)) ||
       one.copy.pictures.length - other.copy.pictures.length,
   );
-  const taken = new Set<KnownCopy | number>();
-  for (const { copy, page } of inTurn) {
-    if (taken.has(copy) || taken.has(page.start)) continue;
-    if (page.start === wanted.start) return copy;
-    taken.add(copy).add(page.start);
+  const found = new Map<number, KnownCopy>();
+  const taken = new Set<KnownCopy>();
+  for (const { copy, start } of inTurn) {
+    if (taken.has(copy) || found.has(start)) continue;
+    taken.add(copy);
+    found.set(start, copy);
   }
-  return undefined;
+  return found;
 }
 
 function saysSomething({ title, body }: PageWords): boolean {
