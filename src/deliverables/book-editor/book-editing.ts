@@ -149,7 +149,7 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     const isReplaced = !isSame(earlier, after);
     if (isReplaced) written = ownStep(earlier, after, (change) => take(change(layout)), mergedBook);
     isTyping = false;
-    const hadWords = before.concept.trim() || before.pageCopy.length > 0;
+    const hadWords = before.concept.trim() || before.pageCopy.some(({ title, body }) => title || body);
     const hint = isReplaced && hadWords ? '。按 Ctrl+Z 换回原来的文案' : '';
     tell(message + hint, (ending === 'made' || ending === 'cancelled') && !failed ? 'done' : 'failed');
   }

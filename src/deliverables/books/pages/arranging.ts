@@ -45,17 +45,19 @@ const HOLE = 0.5;
 /** A page of which less is used, from its top, looks unfinished. What is missing counts so much. */
 const LEAST_USED = 0.9;
 const UNUSED = 1.2;
-/** Several pictures on less of the width stand beside an empty half. Almost anything is better. */
+/** Several pictures on less of the width stand beside an empty half. */
 const LEAST_WIDE = 0.56;
-const NARROW = 1;
 /** No picture should be so many times as large as another, twice as wide and high, unless their shapes are further apart. */
 const MOST_UNEVEN = 4;
 /** Where all have about the same shape, they should have about the same size, too, unless they become so much smaller, or narrow, by that. */
 const SAME_SHAPE = 1.15;
 const SAME_SIZE = 1.5;
 const MUCH_SMALLER = 0.7;
-/** How soon pictures of too different sizes are worse than smaller ones. */
+/** How soon pictures of too different sizes are worse than smaller ones, and from where on the small ones look like stamps. */
 const FAIRNESS = 2.5;
+const STAMPS = 1.5;
+/** What stamps cost, and an empty half: almost anything is better. */
+const UGLY = 1;
 /** Edges that are closer than so many gaps, and not level, look like a mistake. Pictures count less then. */
 const NEARLY = { tops: 7, sides: 3 };
 const ASKEW = 0.5;
@@ -84,7 +86,8 @@ export function arrangePage(shapes: readonly number[], space: PageSpace): Arrang
         // To compare each picture with all others takes longer, and makes no way better.
         if (seen - lost <= best.worth) continue;
         const isLevel = areLevel(way.boxes, space);
-        const worth = (seen * (isLevel ? 1 : ASKEW)) / unevenness(way.boxes, best.mostUneven) ** FAIRNESS - lost;
+        const uneven = unevenness(way.boxes, best.mostUneven);
+        const worth = (seen * (isLevel ? 1 : ASKEW)) / uneven ** FAIRNESS - lost - (uneven > STAMPS ? UGLY : 0);
         if (worth > best.worth) Object.assign(best, { arranged: way, worth });
       }
     }
@@ -254,7 +257,7 @@ function worthOf({ boxes, words, likes, hole }: Way, { width, height, wordsIn }:
     lost:
       (HOLE * hole) / (width * height) +
       UNUSED * Math.max(0, LEAST_USED - end / height) +
-      (areNarrow(boxes, width) ? NARROW : 0),
+      (areNarrow(boxes, width) ? UGLY : 0),
   };
 }
 
