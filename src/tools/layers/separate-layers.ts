@@ -62,15 +62,14 @@ export async function runLayerSeparation(node: CanvasNode, again?: Again): Promi
     job: { busy: '正在分离这张图片的图层' },
     step: '图像分层',
     count: 1,
-    again: again && [again.card],
     selects: 'all',
     tasks: [
       {
         size,
-        at,
+        at: again?.card.position() ?? at,
         verb: '分层中',
         recipe,
-        again: again?.card,
+        again: again && [again.card],
         async prepare() {
           const imageDataURL = await picture;
           if (!imageDataURL) throw new Error('没有读取到源图片');
