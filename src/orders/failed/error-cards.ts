@@ -51,7 +51,7 @@ export async function placeErrorCard(
 ): Promise<string> {
   const raw = failureText(failure);
   logBoot(`[gen] 失败原始信息：${raw.slice(0, 500)}`);
-  const id = `err${Date.now()}${randomBase36(3)}`;
+  const id = newCardId();
   const describe = (): NodeRecord => {
     const { x, y, width, height } = box();
     return {
@@ -73,6 +73,10 @@ export async function placeErrorCard(
   };
   await putErrorCard(scope, describe);
   return id;
+}
+
+export function newCardId(): string {
+  return `err${Date.now()}${randomBase36(3)}`;
 }
 
 /** Puts a card into its project, on the canvas or not, unless it is there. */

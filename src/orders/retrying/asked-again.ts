@@ -5,7 +5,7 @@ import { say } from '../../canvas/stage/say';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
-import { errorCards, putErrorCard, removeErrorCards } from '../failed/error-cards';
+import { errorCards, newCardId, putErrorCard, removeErrorCards } from '../failed/error-cards';
 import { errorKind } from '../failed/error-kind';
 import { type ErrorNode, isErrorNode } from '../failed/error-node';
 import { noteAhead } from '../orders';
@@ -14,6 +14,8 @@ import { noteAhead } from '../orders';
 interface Asked {
   scope: ProjectScope;
   record: NodeRecord;
+  /** It was merged into another card. An undo step that merges it again would take it along, and that card lacks it now. */
+  isMerged: boolean;
   /** How many of them have not ended. */
   tries: number;
   /** Something has come in its place. */
@@ -70,7 +72,7 @@ export function beginTries(
 
 function beginTry(scope: ProjectScope, record: NodeRecord, forget: () => void): Try {
   const { id } = record;
-  const card = asked.get(id) ?? { scope, record, tries: 0, isReplaced: false };
+  const card = asked.get(id) ?? { scope, record, isMerged: !!groupOf(id), tries: 0, isReplaced: false };
   asked.set(id, card);
   card.tries += 1;
   let isOver = false;
@@ -79,7 +81,7 @@ function beginTry(scope: ProjectScope, record: NodeRecord, forget: () => void): 
     forget,
     replace(by) {
       card.isReplaced = true;
-      replaced.set(id, new Set([...(replaced.get(id) ?? []), by]));
+      setReplaced(id, by);
     },
     async end() {
       if (isOver) return;
@@ -87,13 +89,23 @@ function beginTry(scope: ProjectScope, record: NodeRecord, forget: () => void): 
       card.tries -= 1;
       if (!card.tries) asked.delete(id);
       try {
-        if (!card.tries && !card.isReplaced) await putErrorCard(scope, () => record);
+        if (!card.tries && !card.isReplaced) await putBack(scope, record, card);
         forget();
       } catch (failure) {
         say(failureText(failure), true);
       }
     },
   };
+}
+
+async function putBack(scope: ProjectScope, record: NodeRecord, { isMerged }: Asked): Promise<void> {
+  const id = isMerged ? newCardId() : record.id;
+  if (isMerged) setReplaced(record.id, id);
+  await putErrorCard(scope, () => ({ ...record, id }));
+}
+
+function setReplaced(id: string, by: string): void {
+  replaced.set(id, new Set([...(replaced.get(id) ?? []), by]));
 }
 
 /** One that was merged comes back beside what it was merged into. */
