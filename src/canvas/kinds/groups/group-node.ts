@@ -120,6 +120,7 @@ export function rewriteMembers(records: readonly NodeRecord[]): void {
 /** These members are gone for good, and were connected to nothing. Answers the cards in which none is left. */
 export function dropMembers(ids: ReadonlySet<string>): string[] {
   const cards = groupsOnCanvas().filter((card) => card.vdCollapsedTemplate.nodes.some(({ id }) => ids.has(id)));
+  if (!cards.length) return [];
   redrawAround(cards, () => {
     for (const card of cards) {
       const { vdCollapsedTemplate: template, vdCollapsedAnchor: anchor, vdCollapsedHome: home } = card;
