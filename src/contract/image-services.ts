@@ -30,6 +30,8 @@ export interface JobFailure {
   status?: number;
   /** So many milliseconds the service had worked on the order; without end once it had taken that on, missing where it got none. */
   worked?: number;
+  /** So many of them a proxy may have needed to pass the order on. */
+  inProxy?: number;
 }
 
 /**

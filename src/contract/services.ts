@@ -75,6 +75,8 @@ export interface ServiceReply {
   pictures: ReceivedPicture[];
   /** So many milliseconds the service had the whole request before it began to answer: no work is done while it is sent. */
   worked?: number | undefined;
+  /** So many of them a proxy may have needed to pass the request on: it takes all at once, and nobody sees what it has sent. */
+  inProxy?: number | undefined;
 }
 
 /**

@@ -41,7 +41,7 @@ const queues = new Map<string, Queue>();
 /**
  * Asks an engine's service for something, whatever `ask` wants of it; that fails with an `EngineError`. Asked too often, or
  * out of reach for a while, the service is asked again later, and with it all that others want of it: in their order, first
- * one by one. What may have been paid is never asked again.
+ * one by one. What may have been done is never asked again.
  */
 export async function askInTurn<Result>(
   engine: string,
@@ -81,7 +81,7 @@ function queueOf(engine: string): Queue {
  * address that never led anywhere is told at once.
  */
 function whyLater(failure: unknown, { engine, reachedAt }: Queue): keyof typeof PATIENCE | null {
-  if (!(failure instanceof EngineError) || failure.mayBeBilled) return null;
+  if (!(failure instanceof EngineError) || failure.endsOrder) return null;
   if (failure.failure === 'busy') return 'busy';
   const isAway = failure.failure === 'broken' || (failure.failure === 'unreachable' && reachedAt === addressOf(engine));
   return isAway ? 'away' : null;

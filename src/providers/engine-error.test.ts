@@ -1,12 +1,21 @@
 import { expect, test } from 'vitest';
 import { type EngineFailure, refusalOf } from './engine-error';
 
+const GOOGLE =
+  'You exceeded your current quota. For more information, head to: https://ai.google.dev/gemini-api/docs/rate-limits. \n* Quota exceeded for metric: generate_content_free_tier_requests, limit: ';
+
 test.each<[status: number, detail: string, about: EngineFailure]>([
   [401, 'Incorrect API key provided', 'key'],
   [400, 'API key not valid. Please pass a valid API key.', 'key'],
   [403, 'You have insufficient permissions for this operation. Missing scopes: api.model.read.', 'key'],
   [401, '该令牌额度已用尽', 'credit'],
   [429, 'You exceeded your current quota, please check your plan and billing details.', 'credit'],
+  [429, `${GOOGLE}0, model: gemini-3-pro-image\nPlease retry in 34.07s.`, 'credit'],
+  [429, `${GOOGLE}10, model: gemini-3-pro-image\nPlease retry in 34.07s.`, 'busy'],
+  [429, '账户余额不足，详见 https://own.example/docs/rate-limits。', 'credit'],
+  [429, 'Rate limit: 0 remaining, add credits for more', 'busy'],
+  [200, 'TASK_QUEUE_MAXED', 'busy'],
+  [200, '当前任务队列已满，请稍后重试', 'busy'],
   [429, 'Rate limit reached for requests', 'busy'],
   [429, 'Limit 5 images per minute. To raise it, add a payment method in your billing settings', 'busy'],
   [429, 'SetLimitExceeded · Your account has reached the set inference limit', 'credit'],

@@ -31,9 +31,11 @@ export class EngineError extends Error {
   constructor(
     readonly failure: EngineFailure,
     message: string,
-    /** The service may have done the work and charged for it: it is asked again only when the user wants that. */
+    /** The service may have done the work and charged for it. */
     readonly mayBeBilled = false,
-    /** What the service has said. Where it had worked by then, `failure` does not take it at its word. */
+    /** Nobody knows for sure that no work was done: the service is asked again only when the user wants that. */
+    readonly endsOrder = mayBeBilled,
+    /** What the service has said. Where that ends the order, `failure` does not believe it all. */
     readonly said = failure,
   ) {
     super(message);
@@ -42,7 +44,8 @@ export class EngineError extends Error {
 
 /** A failure whose sentence also says what the user can do. The reason alone is its cause. */
 export function advised(reason: EngineError, message: string): EngineError {
-  return Object.assign(new EngineError(reason.failure, message, reason.mayBeBilled), { cause: reason });
+  const { failure, mayBeBilled, endsOrder, said } = reason;
+  return Object.assign(new EngineError(failure, message, mayBeBilled, endsOrder, said), { cause: reason });
 }
 
 /** How a cancelled call fails. */
@@ -50,8 +53,12 @@ export function cancelled(): DOMException {
   return new DOMException('全景修复已取消', 'AbortError');
 }
 
+/** So many of something an account may have that it has not paid for. */
+const NOTHING_LEFT = /\blimit:? 0(?!\.?\d| (remaining|left))/i;
+
 /** What services say of a refusal, whatever its status, and what it is about. The first that fits counts. */
 const WORDS: Array<[RegExp, EngineFailure]> = [
+  [NOTHING_LEFT, 'credit'],
   [/insufficient(?!.(permission|scope|privilege))|balance\b|billing|credits?\b|overdue|arrear|SetLimit/i, 'credit'],
   [/quota is not enough|余额|额度|欠费|充值/i, 'credit'],
   [/moderation|safety|sensitive|content.?(policy|filter)|prohibited|nsfw|审核|敏感|违规|内容安全/i, 'refused'],
@@ -61,6 +68,7 @@ const WORDS: Array<[RegExp, EngineFailure]> = [
   [/(not activated|no access to|not have access to|verified to use) .*model/i, 'model'],
   [/无可用渠道|模型.{0,80}(不存在|未开通)|无权访问.*模型/, 'model'],
   [/overloaded|too many requests|rate.?limit|负载.{0,6}饱和|繁忙|过于频繁|请求过快|限流/i, 'busy'],
+  [/\bqueue\b.{0,20}\bfull\b|_maxed\b|(队列|排队|并发).{0,12}(已?满|上限|过多)/i, 'busy'],
   [/api.?key not valid|invalid.{0,10}api.?key|无效的令牌|令牌.{0,10}(无效|过期)/i, 'key'],
   [
     /\b(unknown|unrecogni[sz]ed|unexpected|unsupported|extra) .{0,20}\b(parameter|field|argument|input|endpoint)/i,
@@ -87,50 +95,52 @@ const STATUSES = new Map<number, EngineFailure>([
   [504, 'time-out'],
 ]);
 
+/** Their words are those of a page's name. */
+const LINKS = /https?:\/\/[\w.~:/?#@!$&*+,;=%-]+/gi;
+
 /** What a refusal is about, by its status and what the service says of it. */
 export function refusalOf(status: number, detail: string): EngineFailure {
-  const [, told] = WORDS.find(([words]) => words.test(detail)) ?? [];
+  const said = detail.replace(LINKS, '');
+  const [, told] = WORDS.find(([words]) => words.test(said)) ?? [];
   // Services word it in many ways, and name the model, the field or the price that has its limit. An empty account is none of them.
-  if (status === TOO_MANY && (told !== 'credit' || PASSES.test(detail))) return 'busy';
+  const passes = told !== 'credit' || (PASSES.test(said) && !NOTHING_LEFT.test(said));
+  if (status === TOO_MANY && passes) return 'busy';
   return told ?? STATUSES.get(status) ?? 'service';
 }
 
-/** These come before any work. */
-const BEFORE_WORK: EngineFailure[] = [
-  'settings',
-  'unreachable',
-  'key',
-  'credit',
-  'model',
-  'region',
-  'address',
-  'unfit',
-];
+/** The service does not know the address, the model or the kind of request: another way may do. */
+export const OF_THE_WAY: EngineFailure[] = ['address', 'model', 'unfit'];
+
+/** Another model would be refused as well. */
+export const OF_THE_ACCOUNT: EngineFailure[] = ['key', 'credit', 'region'];
 
 /** What a service answers to an order in place of what was ordered. */
 interface Refused {
   /** Its status; 0 for a job that has failed at its end. */
   status: number;
-  /** So many milliseconds it had worked on the order. */
-  worked: number;
   message: string;
+  /** So many milliseconds it may have worked on the order. */
+  worked: number;
+  /** So many of them a proxy may have needed to pass the order on. */
+  inProxy?: number | undefined;
 }
 
 /**
  * Ends an order. After some seconds, work may have been done and charged for, whatever the answer says: relays call a picture
  * that they could not read an unknown address, or a wrong field. Too many requests are told before any work, however late.
  */
-export function refused(failure: EngineFailure, { status, worked, message }: Refused): EngineError {
-  if (status === TOO_MANY || (worked <= SOONEST_WORK && isReadable(failure, status))) {
-    return new EngineError(failure, message);
-  }
-  return new EngineError(BEFORE_WORK.includes(failure) ? 'service' : failure, message, true, failure);
+export function refused(failure: EngineFailure, { status, message, worked, inProxy = 0 }: Refused): EngineError {
+  const isTold = isReadable(failure, status);
+  if (status === TOO_MANY || (isTold && worked <= SOONEST_WORK)) return new EngineError(failure, message);
+  // Behind a proxy, nobody sees when the service had the order. That it was refused at once is likely, and not enough to order again.
+  const mayBeBilled = !isTold || worked - inProxy > SOONEST_WORK;
+  return new EngineError(OF_THE_WAY.includes(failure) ? 'service' : failure, message, mayBeBilled, true, failure);
 }
 
 /** Whether a service has said that it does not do it. A broken server or connection says nothing of the order. */
 function isReadable(failure: EngineFailure, status: number): boolean {
-  if (BEFORE_WORK.includes(failure) || failure === 'busy' || failure === 'refused') return true;
-  return failure === 'service' && status < 500;
+  const told = [...OF_THE_WAY, ...OF_THE_ACCOUNT, 'settings', 'unreachable', 'busy', 'refused'];
+  return told.includes(failure) || (failure === 'service' && status < 500);
 }
 
 /** What the user is told of a call that may have been charged for. */

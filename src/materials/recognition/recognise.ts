@@ -143,7 +143,7 @@ async function ask(
     return await askModel(model);
   } catch (failure) {
     const other = engineId === 'deepseek' && otherModel(failureText(failure), model);
-    if (!other || signal.aborted || (failure instanceof EngineError && failure.mayBeBilled)) throw failure;
+    if (!other || signal.aborted || (failure instanceof EngineError && failure.endsOrder)) throw failure;
     return askModel(other);
   }
 }

@@ -10,6 +10,7 @@ const LONG = '返回 500：the upstream channel has returned an empty response, 
   3,
 );
 const LATE = new EngineError('time-out', '请求超时', true);
+const KEY = new EngineError('key', '返回 403：No access', true);
 const PERSON = new EngineError('refused', '返回 400：may contain a real person', true);
 
 /** As of lying, square and upright pictures, and of older projects. */
@@ -34,7 +35,7 @@ test.each([
         .join(''),
     );
   };
-  for (const failure of [LATE, PERSON]) {
+  for (const failure of [LATE, PERSON, KEY]) {
     expect(lines(failure).slice(2, 4).join('\n')).toBe(explain(failure));
   }
   const [, , reason, caution] = lines(advised(new EngineError('service', LONG, true), LONG));

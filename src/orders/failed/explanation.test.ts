@@ -17,7 +17,7 @@ const ABOUT_PERSONS = '请换一张看不清人脸的图片，或用「局部重
 
 test.each<[failure: EngineFailure, mayBeBilled: boolean, message: string, reason: string, next?: string]>([
   ['refused', false, PERSON, '参考图里可能有真实人物，服务商不处理。', ABOUT_PERSONS],
-  ['refused', true, PERSON, `参考图里可能有真实人物，服务商不处理。${ABOUT_PERSONS}`, CAUTION],
+  ['refused', true, PERSON, '参考图里可能有真实人物，服务商不处理。', CAUTION + ABOUT_PERSONS],
   [
     'refused',
     false,
@@ -28,7 +28,13 @@ test.each<[failure: EngineFailure, mayBeBilled: boolean, message: string, reason
   ['refused', false, '返回 400：safety system', '内容没有通过服务商的审核。', '请调整参考图或补充要求后重试。'],
   ['credit', false, '返回 402：pay', '账户余额或额度不足。服务商说：pay', '请到服务商后台充值后重试，或换用其他引擎。'],
   ['busy', false, '返回 429：', '生成服务正忙，或请求过于频繁。', '请稍后重试，也可以减少并发。'],
-  ['busy', true, '返回 503：slow down', '生成服务正忙，或请求过于频繁。服务商说：slow down', CAUTION],
+  [
+    'busy',
+    true,
+    '返回 503：slow down',
+    '生成服务正忙，或请求过于频繁。服务商说：slow down',
+    `${CAUTION}请稍后重试，也可以减少并发。`,
+  ],
   ['key', false, '返回 401：', 'API Key 无效或没有权限。', '请在「设置 → 引擎」检查 Key 后重试。'],
   [
     'key',

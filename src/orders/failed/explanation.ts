@@ -5,7 +5,7 @@ import { StillMade, Undelivered } from '../undelivered';
 /** Longer messages are cut off. */
 const LONGEST = 220;
 
-/** What has happened, and what to do where nothing has been charged for. */
+/** What has happened, and what to do about it. */
 type Meaning = [reason: string, advice?: string];
 
 /** What an engine's failure means, before the service's own words. */
@@ -24,6 +24,9 @@ const STEPS: Partial<Record<EngineFailure, string>> = {
   unfit: '请换一个模型或引擎后重试。',
   'time-out': '请检查网络或代理后重试。',
 };
+
+/** Who asks again is led another way, if there is one. */
+const AFTER_ANOTHER_TRY = '重试后仍不行，请在「设置 → 引擎」检查 Base URL 与模型名。';
 
 /** What a service has found that it refuses, the first that fits. */
 const CONTENTS: ReadonlyArray<[RegExp, Required<Meaning>]> = [
@@ -61,19 +64,20 @@ export function explain(failure: unknown): string {
   // What an engine says around its reason is for messages that go by.
   const told = failure.cause instanceof EngineError ? failure.cause : failure;
   if (told.mayBeBilled && told.failure === 'time-out') return LATE;
-  const [reason, advice] = meaningOf(told);
-  const step = told.mayBeBilled ? CAUTION : advice;
+  const [reason, advice = ''] = meaningOf(told);
+  const step = (told.mayBeBilled ? CAUTION : '') + advice;
   return step ? `${reason}\n${step}` : reason;
 }
 
-function meaningOf({ failure, message, mayBeBilled }: EngineError): Meaning {
+function meaningOf(told: EngineError): Meaning {
+  const { failure, message } = told;
+  if (told.said !== failure) return [shortened(message), AFTER_ANOTHER_TRY];
   if (failure === 'unreachable') {
     const [, reason, step = '请检查网络、代理和接口地址后重试'] = NETWORK.exec(message) ?? [];
     return [`无法连接生成服务${reason ? `：${reason}` : ''}。`, `${step}。`];
   }
   const content = failure === 'refused' && CONTENTS.find(([words]) => words.test(message))?.[1];
-  // Whoever asks for the same again is refused again, and may pay again.
-  if (content) return mayBeBilled ? [content.join('')] : content;
+  if (content) return content;
   const [, said] = SAID.exec(message) ?? [];
   // It can be the account as well, or the address from which it is asked.
   if (failure === 'key' && said) return [shortened(`服务商拒绝了请求：${said}`), '请检查 API Key 和服务商账号后重试。'];

@@ -1,3 +1,4 @@
+import type { ServiceReply } from '../../contract/services';
 import { type Admission, askServer, type Question } from '../../shell/main/network/ask-server';
 import { NoAnswer } from '../../shell/main/network/no-answer';
 import { hasKey, withoutKeys } from '../../shell/main/redaction';
@@ -21,18 +22,19 @@ const BYTE_ORDER_MARK = Buffer.from('\ufeff');
 /** One request to a server, whose answer is held as a whole. */
 export interface Exchange extends Question {
   admit: Admission;
-  /** Told, as soon as the server answers, for how many milliseconds it had the whole request. */
-  heard?(worked: number): void;
+  /** Told, as soon as the server answers, for how long it had the whole request. */
+  heard?(time: ServerTime): void;
 }
 
-export interface Answer {
+export interface Answer extends ServerTime {
   status: number;
   /** The content type in small letters, without its parameters. */
   type: string;
   body: Buffer;
-  /** So many milliseconds the server had the whole request. Not known of answers that were kept. */
-  worked?: number;
 }
+
+/** How long a server had a whole request, as `ServiceReply` tells it. Not known of answers that were kept. */
+export type ServerTime = Pick<ServiceReply, 'worked' | 'inProxy'>;
 
 /**
  * The door for all that comes from a service. No key of this run passes it, wherever the server has put it: into a text, a
@@ -44,11 +46,18 @@ export async function exchange(request: Exchange): Promise<Answer> {
     return request.admit(address);
   };
   try {
-    const { status, type, blocks, worked } = await askServer({ ...request, admit }, async ({ parts, ...head }) => {
-      request.heard?.(head.worked);
-      return { ...head, blocks: await blocksOf(parts, request.limit) };
+    const { status, type, blocks, ...time } = await askServer({ ...request, admit }, async (coming) => {
+      const { worked, inProxy, parts } = coming;
+      request.heard?.({ worked, inProxy });
+      return {
+        status: coming.status,
+        type: coming.type,
+        worked,
+        inProxy,
+        blocks: await blocksOf(parts, request.limit),
+      };
     });
-    return { status, type: withoutKeys(type), body: withoutMark(await cleanAnswer(...blocks)), worked };
+    return { status, type: withoutKeys(type), body: withoutMark(await cleanAnswer(...blocks)), ...time };
   } catch (failure) {
     // A host can be called like a key, too.
     if (failure instanceof Error && hasKey(failure.message)) failure.message = withoutKeys(failure.message);

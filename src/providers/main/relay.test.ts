@@ -130,6 +130,24 @@ test('a service is not at work while the request is still being sent', async () 
   expect(reply.worked).toBeLessThan(performance.now() - (await sent) + 1);
 });
 
+test.each([
+  ["the user's proxy", 'PROXY 127.0.0.1:7890', '93.184.215.14', 4000],
+  ['a proxy that takes all connections', 'DIRECT', '198.18.0.7', 4000],
+  ['no proxy', 'DIRECT', '93.184.215.14', 0],
+])('through %s, so much of the time may be that of the photograph on its way', async (_road, proxy, address, time) => {
+  vi.spyOn(session.defaultSession, 'resolveProxy').mockResolvedValue(proxy);
+  const endpoints = [{ address, family: 'ipv4' as const }];
+  vi.spyOn(session.defaultSession, 'resolveHost').mockResolvedValue({ endpoints });
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+  services.next(async (exchange) => {
+    clock.mockReturnValue(9000);
+    await refuse(401)(exchange);
+  });
+  const { reply } = (await call({ body: { ...body, image: 'x'.repeat(1_000_000) } })) as { reply: ServiceReply };
+  expect(reply.worked).toBe(9000);
+  expect(Math.round((reply.inProxy ?? 0) / 10) * 10).toBe(time);
+});
+
 test('a connection that breaks while the request is being sent has ordered nothing', async () => {
   sendSlowly(1);
   services.next(hangUp);

@@ -53,7 +53,7 @@ async function ask(
       const url = `${candidate}/chat/completions`;
       return wordsIn(await callService({ engine: id, url, body, limit: LIMIT, delivery }, { signal }), label);
     } catch (failure) {
-      if (!(failure instanceof EngineError) || failure.mayBeBilled) throw failure;
+      if (!(failure instanceof EngineError) || failure.endsOrder) throw failure;
       // That another address has no such interface says less than why the first one refused.
       if (problem.failure === 'settings' || failure.failure !== 'address') problem = failure;
     }

@@ -1,10 +1,8 @@
-import { advised, EngineError, type EngineFailure, MAY_BE_BILLED } from '../engine-error';
+import { advised, EngineError, type EngineFailure, MAY_BE_BILLED, OF_THE_ACCOUNT } from '../engine-error';
 import type { PreparedImageRequest } from './prepared-request';
 
 /** They say that there was nothing to ask, and nothing of the service. */
 const WEAK: EngineFailure[] = ['settings', 'address'];
-/** Another model would be refused as well. */
-const ABOUT_THE_ACCOUNT: EngineFailure[] = ['key', 'credit', 'region'];
 /** The address or the model's name can be wrong. */
 const ABOUT_THE_ADDRESS: EngineFailure[] = ['unreachable', 'address', 'model'];
 /** They come without a word of the service. */
@@ -58,7 +56,7 @@ function adviceFor(
     return `${late}请求很可能已送达并在服务端执行${MAY_BE_BILLED}`;
   }
   if (failure === 'busy') return '服务正忙，没有开始生成。请稍后重试，也可以减少并发。';
-  if (ABOUT_THE_ACCOUNT.includes(failure)) return '这次请求没有开始生成。';
+  if (OF_THE_ACCOUNT.includes(failure)) return '这次请求没有开始生成。';
   if (hasTriedAll && ['unfit', 'address'].includes(failure)) {
     return hasMask
       ? '请确认当前模型支持 images/edits 的 mask 参数（GPT Image 系列通常支持）。'

@@ -299,10 +299,15 @@ const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: s
   ['a picture that the relay cannot find', { status: 404, text: saying('模型返回的图片不存在') }, 10, 'service', true],
   ['an unknown path after some work', { status: 404 }, 10, 'service', true],
   ['a page after some work', { type: 'text/html', text: '<!doctype html>' }, 10, 'service', true],
-  ['a refused key after some work', { status: 401 }, 10, 'service', true],
+  ['a refused key after some work', { status: 401 }, 10, 'key', true],
   ['words in place of a picture', WORDS, 4, 'no-picture', true],
   ['an empty answer', made(), 4, 'no-picture', true],
   ['only word that it is taken on', { text: '{"message":"提交成功","data":{"task_id":"1"}}' }, 0, 'no-picture', true],
+  ['a task', { text: '{"code":0,"message":"任务已提交","task_id":"17"}' }, 0, 'no-picture', true],
+  ['a task at a busy service', { text: '{"msg":"服务繁忙，请耐心等待","taskId":17}' }, 0, 'no-picture', true],
+  ['word that the picture comes later', { text: '{"message":"已提交，预计消耗额度 2"}' }, 0, 'no-picture', true],
+  ['friendly words', { text: '{"success":true,"message":"Please come back"}' }, 0, 'no-picture', true],
+  ['a task that has failed', { text: '{"error":"余额不足","task_id":"17"}' }, 0, 'credit', true],
   ['an answer that was cut off', { text: '{"data":[{"b64_json":"' }, 4, 'cut-short', true],
   ['something that is no picture', made({ b64_json: 'bm8gcGljdHVyZQ' }), 4, 'cut-short', true],
   ['a picture that was cut off', HALF, 4, 'cut-short', true],
@@ -378,15 +383,44 @@ test('the next call begins where the last one has had its picture, and not where
   await expect(edit({ model: 'flux-pro' })).rejects.toMatchObject({ mayBeBilled: true });
   await edit({ model: 'flux-pro' });
   expect(asked()).toEqual(['v1/chat/completions', 'v1/chat/completions']);
+});
+
+test('a relay that is slow to say that it does not have a way is not asked there again, nor after a restart', async () => {
+  const late = { status: 404, worked: 5000 };
+  const ask = async (answer?: Answer, options: Partial<GenerateOptions> = {}) => {
+    answers = answer ? [answer] : [];
+    const asking = edit({ model: 'gpt-image-2', ...options });
+    if (answer) await expect(asking).rejects.toMatchObject({ mayBeBilled: true });
+    else await asking;
+    return calls.splice(0).map(({ url }) => url.replace(`${RELAY}/v1/`, ''));
+  };
+  expect(await ask(late)).toEqual(['images/edits']);
+  // It is the disk that knows it.
+  const kept = { ...localStorage };
+  localStorage.clear();
+  expect(await ask()).toEqual(['images/edits']);
+  Object.assign(localStorage, kept);
+  // All that lies below the path is refused.
+  for (const options of [{}, STYLED, ALL]) expect(await ask(undefined, options)).toEqual(['chat/completions']);
 
   // A way that has worked before is sound, whatever happens once.
-  const late = { status: 404, worked: 5000 };
-  for (const each of [{ model: 'gemini-3.5-flash-image' }, other]) {
-    answers = [late];
-    await expect(edit(each)).rejects.toMatchObject({ mayBeBilled: true });
-    await edit(each);
+  const sound = { model: 'gpt-image-1.5' };
+  expect(await ask(undefined, sound)).toEqual(['images/edits']);
+  for (let time = 0; time < 2; time++) {
+    expect(await ask(late, sound)).toEqual(['images/edits']);
+    expect(await ask(undefined, sound)).toEqual(['images/edits']);
   }
-  expect(asked()).toEqual(['v1/chat/completions', 'v1/images/edits', 'v1/images/edits', 'v1/images/edits']);
+  // Where one picture is taken and several are not, only these go another way.
+  const more = { ...sound, productReferenceDataURL: CLEAR };
+  expect(await ask({ ...late, text: saying('unknown field image[]') }, more)).toEqual(['images/edits']);
+  expect(await ask(undefined, more)).toEqual(['chat/completions']);
+  expect(await ask(undefined, sound)).toEqual(['images/edits']);
+  // All pictures of one run count as once. What happens again in the next one stays so.
+  answers = [late, late];
+  await Promise.allSettled([edit(sound), edit(sound)]);
+  calls.length = 0;
+  expect(await ask(late, sound)).toEqual(['images/edits']);
+  expect(await ask(undefined, sound)).toEqual(['chat/completions']);
 });
 
 test('the way of one service is not that of the next, which may draw without looking at the picture', async () => {
@@ -467,6 +501,7 @@ test.each<[Partial<ServiceReply>, string]>([
   [{ text: '{"data":[{"error":"too dark"}]}' }, '返回错误：too dark'],
   [{ text: '{"choices":[{"error":{"message":"too dark"}}]}' }, '返回错误：too dark'],
   [{ text: '{"msg":"success","data":[]}' }, '模型未返回图片'],
+  [{ text: '{"task_id":"17"}' }, '没有返回图片，只回答：{"task_id":"17"}'],
   [WORDS, '只返回了文字，没有返回图片：我不能画图'],
   [made({ url: '/files/x.png' }), '图片地址不完整，无法下载：/files/x.png'],
   [{ status: 413, text: '<html><head><title>413 Too Large</title>' }, '不是接口数据（413 Too Large）'],
@@ -521,11 +556,14 @@ test('RunningHub names the picture that its job has made', async () => {
     [{ failure: 'broken', worked: 0 }, true, 'broken'],
     [{ status: 429, worked: 10_000 }, false, 'busy'],
     [{ status: 503, worked: 10 }, false, 'busy'],
+    [{ status: 200, worked: 10 }, false, 'busy', '任务队列已满'],
     [{ status: 503, worked: 10_000 }, true, 'busy'],
     [{ status: 522, worked: 10 }, true, 'service'],
     [{ status: 400, worked: 10_000 }, true, 'service', 'task queue timeout'],
     // The key is sound, and not for jobs: the message says which one is.
     [{ status: 401, worked: 10 }, false, 'settings'],
+    [{ status: 401, worked: 10_000 }, true, 'settings'],
+    [{ failure: 'unreachable', worked: Number.POSITIVE_INFINITY }, true, 'unreachable'],
     // It has failed at its end.
     [{ worked: Number.POSITIVE_INFINITY }, true, 'service', '模型繁忙'],
   ];

@@ -1,10 +1,10 @@
 import type { ImageSize } from '../../contract/image-header';
 import { asRecord, isRecord, parseJSON } from '../../contract/plain';
 import type { ReceivedPicture, ServiceReply } from '../../contract/services';
-import { saidIn } from '../calls';
+import { namesTask, saidIn } from '../calls';
 import { EngineError } from '../engine-error';
 import { type PaidWaiting, pictureAt } from './picture-in-reply';
-import { refusalIn } from './refusal';
+import { wordsAlone } from './refusal';
 
 export interface Layer {
   /** The address of its picture, like that of any made picture. */
@@ -34,7 +34,7 @@ export async function layersIn(reply: ServiceReply, waiting: PaidWaiting = {}): 
   const answer = parseJSON(text);
   const items: unknown[] = isRecord(answer) && Array.isArray(answer.data) ? answer.data : [];
   if (items.length < 2) {
-    if (saidIn(answer)) throw refusalIn(reply, '图层分离');
+    if (saidIn(answer) || namesTask(text)) throw wordsAlone(reply, '图层分离');
     throw new EngineError('no-picture', `图层分离接口没有返回背景和元素层：${text.slice(0, 240)}`, true);
   }
   const failures: EngineError[] = [];

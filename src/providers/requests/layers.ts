@@ -9,10 +9,13 @@ import { modelAvailability } from '../registry/catalogue';
 import { engineOf } from '../registry/engines';
 import { sending, untilCancelled } from './cancelling';
 import { type FoundLayers, layersIn } from './layer-answer';
+import { isRefused, type Maker, rememberRefusal, rememberWorking, waysOf } from './memory';
 import type { PaidWaiting } from './picture-in-reply';
-import { refusalIn } from './refusal';
+import { refusalIn, wordsAlone } from './refusal';
 
 const LIMIT = 300_000;
+/** As what it is remembered who can do it. */
+const WAY = 'layers';
 /** What can mean that the services do not have the model. */
 const WITHOUT_MODEL: EngineFailure[] = ['settings', 'address', 'model', 'unfit'];
 
@@ -24,9 +27,6 @@ interface DecomposeOptions extends PaidWaiting {
   prompt?: string;
   resolution?: string;
 }
-
-/** The engines that have refused after some work: who asks again is led to another one first, until the application closes. */
-const refusing = new Set<string>();
 
 /** A picture taken apart. */
 interface LayerDecomposition extends FoundLayers {
@@ -58,18 +58,22 @@ async function decompose({
   const prompt = what.startsWith('将以下内容进行拆分') ? what : `将以下内容进行拆分，${what}`;
   const ask = { imageDataURL: await fitForLayers(imageDataURL), prompt, resolution } as const;
   let problem = new EngineError('settings', '没有配置可用的图层分离平台');
-  const engines = [engineId, 'dazevi', 'volc'];
-  for (const offer of offers([...engines.filter((id) => !refusing.has(id)), ...engines])) {
+  const all = [...offers([engineId, 'dazevi', 'volc'])];
+  const isDoubtful = (offer: Offer | EngineError) => 'id' in offer && isRefused(offer, WAY);
+  for (const offer of [...all.filter((each) => !isDoubtful(each)), ...all.filter(isDoubtful)]) {
+    const known = 'id' in offer ? waysOf(offer) : {};
     try {
       if (offer instanceof EngineError) throw offer;
       const found = await askForLayers(offer, ask, { signal, delivery });
+      rememberWorking(offer, WAY);
       return { engineId: offer.id, model: offer.model, resolution, prompt, ...found };
     } catch (failure) {
       if (!(failure instanceof EngineError)) throw failure;
       // That another service does not have the model says less than why the first one refused.
       if (problem.failure === 'settings' || failure.failure !== 'settings') problem = failure;
-      if (!failure.mayBeBilled) continue;
-      if (failure.said !== failure.failure && 'id' in offer) refusing.add(offer.id);
+      if (!failure.endsOrder) continue;
+      // It does not have the model, and was slow to say so.
+      if (failure.said !== failure.failure && 'id' in offer) rememberRefusal(offer, known, [WAY]);
       break;
     }
   }
@@ -92,10 +96,8 @@ async function fitForLayers(picture: string): Promise<string> {
   return /^data:image\/(png|jpe?g);/i.test(picture) ? uprightDataURL(picture) : pngDataURL(picture);
 }
 
-interface Offer {
-  id: string;
+interface Offer extends Maker {
   label: string;
-  model: string;
   url: string;
 }
 
@@ -112,7 +114,7 @@ function* offers(engines: string[]): Generator<Offer | EngineError> {
     if (status === 'missing') yield new EngineError('settings', message);
     else {
       const [address = base] = urlCandidates(id, base);
-      yield { id, label: engine.label, model, url: `${address}/images/generations` };
+      yield { id, label: engine.label, baseURL: base, model, url: `${address}/images/generations` };
     }
   }
 }
@@ -134,6 +136,7 @@ async function askForLayers(
     response_format: 'url',
   };
   const reply = await callService({ engine: id, url, body, limit: LIMIT, delivery }, { signal });
-  if (!isFine(reply) || isRefusal(parseJSON(reply.text))) throw refusalIn(reply, `${label} 图层分离`);
+  if (!isFine(reply)) throw refusalIn(reply, `${label} 图层分离`);
+  if (isRefusal(parseJSON(reply.text))) throw wordsAlone(reply, `${label} 图层分离`);
   return layersIn(reply, waiting);
 }

@@ -94,6 +94,12 @@ test('one picture that cannot be fetched costs no other layer; the kept answer s
 test.each<[string, Partial<ServiceReply> | 'time-out', string]>([
   ['no answer in time', 'time-out', '图层分离失败：请求超时。请求很可能已在服务端执行（可能已计费）'],
   ['a single layer', layers({ b64_json: 'received/1' }), '图层分离接口没有返回背景和元素层'],
+  [
+    'a task',
+    { text: '{"message":"任务已提交","data":{"task_id":"17"}}' },
+    '只回答：任务已提交。请求很可能已在服务端执行',
+  ],
+  ['a refused key that a proxy may have held up', { status: 401, worked: 5000, inProxy: 4000 }, '返回 401'],
 ])('after %s, no service is asked again', async (_what, answer, message) => {
   answers = [answer];
   await expect(decomposeLayers({ imageDataURL, resolution: '1k' })).rejects.toThrow(message);
@@ -101,16 +107,20 @@ test.each<[string, Partial<ServiceReply> | 'time-out', string]>([
 });
 
 test('after a late refusal no service is asked again, and the next try begins with another one', async () => {
-  // One that breaks down once is as good as before.
-  answers = [{ status: 502, worked: 5000 }, layers({ b64_json: 'received/1' }, { b64_json: 'received/2' })];
-  await expect(decomposeLayers({ imageDataURL })).rejects.toMatchObject({ mayBeBilled: true });
-  await expect(decomposeLayers({ imageDataURL })).resolves.toMatchObject({ engineId: 'dazevi' });
-  calls.length = 0;
-  answers = [{ text: '{"error":"no such model"}', worked: 5000 }];
-  await expect(decomposeLayers({ imageDataURL })).rejects.toMatchObject({ mayBeBilled: true });
-  answers = [layers({ b64_json: 'received/1' }, { b64_json: 'received/2' })];
-  await expect(decomposeLayers({ imageDataURL })).resolves.toMatchObject({ engineId: 'volc' });
-  expect(calls).toHaveLength(2);
+  const made = layers({ b64_json: 'received/1' }, { b64_json: 'received/2' });
+  const cases: Array<[late: Partial<ServiceReply>, next: string]> = [
+    // One that breaks down, or whose key the user corrects, is as good as before.
+    [{ status: 502 }, 'dazevi'],
+    [{ status: 401 }, 'dazevi'],
+    [{ text: '{"error":"no such model"}' }, 'volc'],
+  ];
+  for (const [late, engineId] of cases) {
+    localStorage.removeItem('vd_route_dazevi_ways');
+    answers = [{ ...late, worked: 5000 }, made];
+    await expect(decomposeLayers({ imageDataURL })).rejects.toMatchObject({ mayBeBilled: true });
+    await expect(decomposeLayers({ imageDataURL })).resolves.toMatchObject({ engineId });
+    expect(calls.splice(0)).toHaveLength(2);
+  }
 });
 
 test('layers that cannot be fetched now are told by that alone: no new order is needed', async () => {

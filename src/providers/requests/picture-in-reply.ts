@@ -2,10 +2,10 @@ import type { DeliveryId, ReceivedPicture, ServiceReply } from '../../contract/s
 import { request } from '../../desktop/seam';
 import { absolute } from '../../shell/workers/job-worker';
 import { aside } from '../aside/provider-worker';
-import { bodyOf, isRefusal, saidIn } from '../calls';
+import { bodyOf, isRefusal, namesTask, saidIn } from '../calls';
 import { EngineError, type EngineFailure } from '../engine-error';
 import { messageOf, parseImagesResponse, strayPicture } from './find-picture';
-import { refusalIn } from './refusal';
+import { wordsAlone } from './refusal';
 
 const DOWNLOAD_LIMIT = 60_000;
 
@@ -34,10 +34,10 @@ export async function pictureIn(
   const found = parseImagesResponse(body ?? { choices: [{ message: { content: text } }] });
   if (found) return pictureAt(found, pictures, waiting);
   if (body === null) throw missing('cut-short', '接口返回的不是 JSON');
-  if (isRefusal(body)) throw refusalIn(reply, `${label} `);
+  if (isRefusal(body)) throw wordsAlone(reply, `${label} `);
   const stray = strayPicture(body);
   if (stray) return pictureAt(stray, pictures, waiting);
-  if (saidIn(body)) throw refusalIn(reply, `${label} `);
+  if (saidIn(body) || namesTask(text)) throw wordsAlone(reply, `${label} `);
   const { content, refusal } = messageOf(body);
   const words = typeof content === 'string' && content.length > 10 ? content : refusal;
   if (!words) throw missing('no-picture', '模型未返回图片（可能内容被审核拦截）');

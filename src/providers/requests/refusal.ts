@@ -1,26 +1,38 @@
 import type { JobFailure } from '../../contract/image-services';
 import { asRecord, failureText } from '../../contract/plain';
 import type { ServiceReply } from '../../contract/services';
-import { errorDetail, isFine, isWebPage } from '../calls';
+import { errorDetail, isFine, isWebPage, mayBeTakenOn, namesTask } from '../calls';
 import { advised, EngineError, MAY_BE_BILLED, refusalOf, refused } from '../engine-error';
 
-/** So many letters of what a service says are told. */
+/** So many letters of what a service says are told, and so many are read: the reason can stand behind long advice. */
 const LONGEST_DETAIL = 220;
+const MOST_READ = 1000;
 
 /**
  * What a service says in place of what it was asked for, also with a status that tells of success. `who` begins the
  * sentence, and `nowhere` is the whole of it where there is no such API.
  */
 export function refusalIn(reply: ServiceReply, who: string, nowhere?: string): EngineError {
-  const { status, text, worked = 0 } = reply;
+  const { status, text, inProxy } = reply;
   const isAnswer = status < 300;
-  const detail = errorDetail(reply).slice(0, LONGEST_DETAIL);
-  const failure = isAnswer && (isWebPage(text) || !isFine(reply)) ? 'address' : refusalOf(status, detail);
+  const whole = errorDetail(reply).slice(0, MOST_READ);
+  const detail = whole.slice(0, LONGEST_DETAIL);
+  const isPage = isAnswer && (isWebPage(text) || !isFine(reply));
+  const worked = isAnswer && namesTask(text) ? Number.POSITIVE_INFINITY : (reply.worked ?? 0);
+  const failure = isPage ? 'address' : refusalOf(status, whole);
   const said = `返回${isAnswer ? '错误' : ` ${status}`}${detail && `：${detail}`}`;
-  const reason = refused(failure, { status, worked, message: who + said });
+  const reason = refused(failure, { status, worked, inProxy, message: who + said });
   if (reason.failure !== 'address') return reason;
   const message = isAnswer ? '地址返回的是网页不是接口，请检查接口地址' : status === 404 && nowhere;
   return message ? new EngineError('address', message) : reason;
+}
+
+/** What a service says in an answer that should have a picture: a refusal, or that the picture is still to be made. */
+export function wordsAlone(reply: ServiceReply, who: string): EngineError {
+  if (!mayBeTakenOn(reply.text)) return refusalIn(reply, who);
+  const message = `${who}没有返回图片，只回答：${errorDetail(reply).slice(0, LONGEST_DETAIL)}`;
+  // Who makes tasks of orders does so every time.
+  return new EngineError('no-picture', message, true, true, namesTask(reply.text) ? 'unfit' : 'no-picture');
 }
 
 /** What an engine's job answers that the main process follows. Fails with an `EngineError`, or as it is cancelled. */
@@ -37,7 +49,7 @@ export async function answerOfJob<Answer>(
 
 function jobFailure(engine: string, failure: unknown): EngineError {
   const message = failureText(failure);
-  const { failure: onTheWay, status = 0, worked }: JobFailure = asRecord(asRecord(failure).about);
+  const { failure: onTheWay, status = 0, worked, inProxy }: JobFailure = asRecord(asRecord(failure).about);
   let kind = onTheWay ?? refusalOf(status, message);
   // A job that has been taken on and fails is not ordered again by itself, however busy the service says it is.
   if (kind === 'busy' && !status) kind = 'service';
@@ -45,6 +57,6 @@ function jobFailure(engine: string, failure: unknown): EngineError {
   if (kind === 'key' && engine === 'runninghub') kind = 'settings';
   // It may have got no further than its pictures.
   if (worked === undefined) return new EngineError(kind, message);
-  const reason = refused(kind, { status, worked, message });
+  const reason = refused(kind, { status, worked, inProxy, message });
   return reason.mayBeBilled ? advised(reason, `${message}。请求很可能已在服务端执行${MAY_BE_BILLED}`) : reason;
 }

@@ -32,3 +32,9 @@ export const ROUTES = {
 } satisfies Record<string, Way>;
 
 export type Route = keyof typeof ROUTES;
+
+/** A way, and then those that lead to the same path: most services have all of them, or none. */
+export function waysBeside(route: Route): Route[] {
+  const others = (Object.keys(ROUTES) as Route[]).filter((each) => each !== route);
+  return [route, ...others.filter((each) => ROUTES[each].path === ROUTES[route].path)];
+}

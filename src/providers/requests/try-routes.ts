@@ -1,12 +1,13 @@
 import type { ReceivedPicture } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
-import { EngineError, type EngineFailure } from '../engine-error';
+import { EngineError, type EngineFailure, OF_THE_WAY } from '../engine-error';
 import { finalFailure, hasAnswered } from './final-failure';
-import { fruitfulFirst, rememberedRoute, rememberFruitless, rememberSuccess } from './memory';
+import { fruitfulFirst, rememberedRoute, rememberFruitless, rememberRefusal, rememberSuccess, waysOf } from './memory';
 import type { PaidWaiting } from './picture-in-reply';
 import type { PreparedImageRequest } from './prepared-request';
 import { routesFor } from './route-order';
+import { waysBeside } from './routes';
 import type { SetUpEngine } from './set-up';
 import { attempt } from './try-route';
 
@@ -19,8 +20,8 @@ function budgetFor({ model, effectiveSize, isArk }: PreparedImageRequest): numbe
   return effectiveSize.toUpperCase() === '4K' ? 240_000 : 180_000;
 }
 
-/** Either nothing was sent, or the service does not know the address, the model or the kind of request. */
-const LEADS_ON: EngineFailure[] = ['settings', 'unreachable', 'address', 'model', 'unfit'];
+/** Nothing was sent, or not on a way that the service knows. */
+const LEADS_ON: EngineFailure[] = ['settings', 'unreachable', ...OF_THE_WAY];
 
 /**
  * Asks an engine for a picture. Another way or address is tried only where this one did not exist for the request: every
@@ -38,6 +39,7 @@ export async function askForPicture(
   const end = performance.now() + budget;
   const failures: EngineError[] = [];
 
+  const known = waysOf(maker);
   const routes = fruitfulFirst(maker, routesFor(prepared, rememberedRoute(maker)));
   for (const route of routes) {
     const before = failures.length;
@@ -61,16 +63,16 @@ export async function askForPicture(
         logBoot(
           `[image] 尝试=${route} 失败(耗时 ${passed}s) · 引擎=${id} · 模型=${model}：${failure.message.slice(0, 160)}`,
         );
-        // A relay can take some seconds to say that it does not know a way. One that has worked before is sound.
-        const isRefused = failure.mayBeBilled && LEADS_ON.includes(failure.said) && rememberedRoute(maker) !== route;
-        if (failure.failure === 'no-picture' || isRefused) rememberFruitless(maker, route);
+        if (failure.failure === 'no-picture') rememberFruitless(maker, route);
+        // A relay can take some seconds to say that it does not know a way: then the order has ended with that.
+        if (failure.said !== failure.failure) rememberRefusal(maker, known, waysBeside(route));
         const leadsOn = LEADS_ON.includes(failure.failure) && begun <= end;
         if (!leadsOn) throw finalFailure(failures, prepared, { seconds: budget / 1000, hasTriedAll: false });
       }
     }
     // The next pictures need not be sent first where nothing lies, or not this model.
     const ofRoute = failures.slice(before);
-    const leadsNowhere = ofRoute.every(({ failure }) => ['address', 'model', 'unfit'].includes(failure));
+    const leadsNowhere = ofRoute.every(({ failure }) => OF_THE_WAY.includes(failure));
     if (ofRoute.length > 0 && leadsNowhere) rememberFruitless(maker, route);
     // On another way, the same servers are as far away.
     if (failures.at(-1)?.failure === 'unreachable' && !hasAnswered(failures)) break;

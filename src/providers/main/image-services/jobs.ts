@@ -61,10 +61,11 @@ export function telling<Request, Wanted, Result>(run: (request: Request, work: W
 }
 
 function aboutFailure(failure: unknown): JobFailure {
-  const { worked } = asRecord(failure);
+  const { worked, inProxy } = asRecord(failure);
   return {
     ...(failure instanceof NoAnswer && { failure: failure.failure }),
     ...(failure instanceof Refusal && { status: failure.status }),
     ...(typeof worked === 'number' && { worked }),
+    ...(typeof inProxy === 'number' && { inProxy }),
   };
 }

@@ -1,20 +1,20 @@
 import { TOO_MANY } from '../../../contract/services';
-import type { Exchange } from '../exchange';
+import type { Exchange, ServerTime } from '../exchange';
 import { Refusal } from './service-record';
 
 /** What a request takes along that orders work. */
 export type Timed = Pick<Exchange, 'heard'>;
 
-/** The step that orders the work, and with it the bill. Its failure tells how long the service had worked by then. */
+/** The step that orders the work, and with it the bill. Its failure tells how long the service had it by then. */
 export async function submit<Result>(order: (timed: Timed) => Promise<Result>): Promise<Result> {
-  let worked = 0;
-  const heard = (milliseconds: number) => {
-    worked = milliseconds;
+  let time: ServerTime = { worked: 0 };
+  const heard = (told: ServerTime) => {
+    time = told;
   };
   try {
     return await order({ heard });
   } catch (failure) {
-    throw Object.assign(isFull(failure) ? new Refusal(TOO_MANY, failure.message) : (failure as Error), { worked });
+    throw Object.assign(isFull(failure) ? new Refusal(TOO_MANY, failure.message) : (failure as Error), time);
   }
 }
 

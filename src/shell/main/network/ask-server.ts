@@ -2,6 +2,7 @@ import type { Readable } from 'node:stream';
 import { type IncomingMessage, net, type Session } from 'electron';
 import { failureText } from '../../../contract/plain';
 import { SOONEST_WORK } from '../../../contract/services';
+import { leadsThroughProxy } from './nearby';
 import { connectionBroke, NoAnswer, networkFailure } from './no-answer';
 
 /** A connection that breaks sooner has not brought any work to a server, unless the request is known to have left. */
@@ -9,6 +10,9 @@ const SOONEST_BREAK = 5000;
 
 /** So often the upload of a large request is looked at. */
 const BETWEEN_LOOKS = 250;
+
+/** So many bytes a slow line sends in a millisecond. */
+const SLOW_LINE = 250;
 
 /** A time limit that ends so many milliseconds late has passed while the computer slept, and the connection with it. */
 const ASLEEP = 5000;
@@ -52,6 +56,8 @@ export interface Coming {
   charset: string;
   /** So many milliseconds lie between the end of the request and the beginning of the answer, at all servers that had it. */
   worked: number;
+  /** So many of them a proxy may have needed to pass the request on. */
+  inProxy: number;
   /** How many bytes are announced; 0 when nobody has said it. */
   length: number;
   /** The body as it comes. The server waits while a part is worked on. */
@@ -121,13 +127,17 @@ async function follow(question: Question, waiting: Waiting): Promise<Coming> {
   let { url, content } = question;
   const { redirects = 5, admit, road } = question;
   let worked = 0;
+  let inProxy = 0;
   try {
     for (let hop = 0; hop <= redirects; hop++) {
       const headers = { ...question.headers, ...(await admit?.(webAddress(url))) };
       const session = await road?.(webAddress(url));
       const answer = await send({ ...question, url, headers, content, session }, waiting);
       worked += answer.worked;
-      if (!('next' in answer)) return { ...answer, worked };
+      if (content && answer.worked > SOONEST_WORK && (await leadsThroughProxy(webAddress(url), session))) {
+        inProxy += Math.min(answer.worked, content.body.length / SLOW_LINE);
+      }
+      if (!('next' in answer)) return { ...answer, worked, inProxy };
       url = answer.next;
       // The result lies there. Any other status wants the same request once more at the other address.
       if (answer.status === 303) content = undefined;
@@ -153,7 +163,7 @@ type Redirect = Pick<Coming, 'status' | 'worked'> & { next: string };
 function send(
   { url, headers, content, session }: Question & { session?: Session },
   { signal, silence }: Waiting,
-): Promise<Coming | Redirect> {
+): Promise<Omit<Coming, 'inProxy'> | Redirect> {
   return new Promise((resolve, reject) => {
     if (signal.aborted) {
       reject(signal.reason);
@@ -212,7 +222,7 @@ function send(
   });
 }
 
-function coming(response: IncomingMessage, waiting: Waiting): Omit<Coming, 'worked'> {
+function coming(response: IncomingMessage, waiting: Waiting): Omit<Coming, 'worked' | 'inProxy'> {
   const { statusCode: status, headers } = response;
   const parts = partsOf(response, waiting);
   // Asked for its password, a proxy answers in the server's place.

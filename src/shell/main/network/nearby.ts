@@ -1,5 +1,5 @@
 import { BlockList, isIP } from 'node:net';
-import { type ResolvedEndpoint, session } from 'electron';
+import { type ResolvedEndpoint, type Session, session } from 'electron';
 
 /** The user's own machine and the network around it. */
 const NEARBY = new BlockList();
@@ -38,10 +38,21 @@ export async function isNearby(address: URL): Promise<boolean> {
   return leadNearby(endpoints);
 }
 
+/** Whether a proxy takes what is sent to an address: one that the user or the system has set, or one that takes all connections. */
+export async function leadsThroughProxy(address: URL, road: Session = session.defaultSession): Promise<boolean> {
+  const way = await road.resolveProxy(address.href).catch(() => 'DIRECT');
+  if (!way.startsWith('DIRECT')) return true;
+  const { endpoints } = await road.resolveHost(hostOf(address)).catch(() => ({ endpoints: [] }));
+  return endpoints.some((each) => isOfProxy(each.address));
+}
+
+function isOfProxy(address: string): boolean {
+  return OF_PROXIES.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4');
+}
+
 /** Whether a name leads there, by all that was found for it. */
 export function leadNearby(endpoints: readonly Pick<ResolvedEndpoint, 'address'>[]): boolean {
   const addresses = endpoints.map(({ address }) => address);
-  const isOfProxy = (address: string) => OF_PROXIES.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4');
   // Only such a proxy answers with these for IPv4.
   const isAnsweredByProxy = addresses.some((address) => isIP(address) === 4 && isOfProxy(address));
   return addresses.some((address) => isNearHost(address) && !(isAnsweredByProxy && isOfProxy(address)));
