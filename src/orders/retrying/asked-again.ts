@@ -66,7 +66,8 @@ export function beginTries(
   note: (record: NodeRecord) => () => void = () => () => {},
 ): Map<string, Try> {
   const tries = new Map(records.map((record) => [record.id, beginTry(scope, record, note(record))]));
-  if (tries.size) removeErrorCards(({ vdId }) => tries.has(vdId));
+  // A copy of the project has cards of the same ids.
+  if (scope.isOpen()) removeErrorCards(({ vdId }) => tries.has(vdId));
   return tries;
 }
 
@@ -117,5 +118,7 @@ function recordOf(card: ErrorNode): NodeRecord {
 
 /** Whether the picture of a card is asked for or there: an undo can bring the card back, with what it was merged into once. */
 export function isAnswered(id: string): boolean {
-  return asked.has(id) || [...(replaced.get(id) ?? [])].some((by) => isOnCanvas(by) || isAnswered(by));
+  return (
+    !!asked.get(id)?.scope.isOpen() || [...(replaced.get(id) ?? [])].some((by) => isOnCanvas(by) || isAnswered(by))
+  );
 }
