@@ -1,6 +1,6 @@
 import { isOnCanvas } from '../canvas/kinds/groups/group-node';
-import { newImageId } from '../canvas/kinds/image/image-node';
 import { historyMoment } from '../canvas/stage/history/history';
+import { newImageId } from '../canvas/stage/image-ids';
 import { followSaves } from '../canvas/stage/into-project';
 import { nodeIndex } from '../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../canvas/stage/project-scope';

@@ -1,6 +1,6 @@
 import { isOnCanvas } from '../canvas/kinds/groups/group-node';
 import type { ImageFields } from '../canvas/kinds/image/add-image';
-import { newImageId } from '../canvas/kinds/image/image-node';
+import { newImageId } from '../canvas/stage/image-ids';
 import { followSaves } from '../canvas/stage/into-project';
 import type { ProjectScope } from '../canvas/stage/project-scope';
 import type { Point } from '../canvas/stage/view/view';

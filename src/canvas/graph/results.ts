@@ -1,5 +1,6 @@
 import { asRecord, asText } from '../../contract/plain';
 import type { CanvasNode } from '../stage/canvas-node';
+import { timeInId } from '../stage/image-ids';
 import { mediaNodeSource } from '../stage/media/sources';
 import { presentNodes } from '../stage/merged-nodes';
 import { picturesOf } from '../stage/node-kinds';
@@ -58,8 +59,7 @@ export function makerOf(result: CanvasNode): string | undefined {
 
 /** In milliseconds since 1970; 0 where that is not known. */
 export function madeAt(result: CanvasNode): number {
-  // The id of a picture begins with the time; what follows can be a digit, too.
-  return Date.parse(asText(making(result).createdAt)) || Number(/^n(\d{13})/.exec(result.vdId)?.[1] ?? 0);
+  return Date.parse(asText(making(result).createdAt)) || timeInId(result.vdId);
 }
 
 /** What a result has noted of how it was made. */

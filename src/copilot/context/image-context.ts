@@ -9,9 +9,11 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { followersOf } from '../../contract/followers';
 import { storedContext } from '../../generation/results/generation-context';
+import { originOf } from '../../generation/results/origin';
 import { isVariantNode } from '../../generation/variants/variant-node';
 import { placeNumber } from '../../shell/texts';
 import { MOST_PICTURES } from '../intents/order-for';
+import { ROOMS } from '../intents/vocabulary';
 import type { PlannedPicture } from '../plans/plan';
 
 const THUMB = 180;
@@ -59,10 +61,16 @@ export function nodeInfo(node: CanvasNode | undefined): Omit<CopilotAttachment, 
   return {
     id: node.vdId,
     label: (isVariant && node.vdStyleName) || pictureName(node) || (isVariant ? '生成结果' : '画布图片'),
-    room: node.vdRoom ?? '',
+    room: node.vdRoom || roomInName(originOf(node).photograph),
     resultIndex: isVariant ? Math.max(0, node.vdCur) : 0,
     src: mediaNodeSource(node),
   };
+}
+
+/** The room that a photograph's name tells: its results are called by their styles. */
+function roomInName(photograph: CanvasNode): string {
+  const name = pictureName(photograph);
+  return ROOMS.filter((room) => name.includes(room)).join(' ');
 }
 
 /** Adds pictures for good, as far as there is room. */

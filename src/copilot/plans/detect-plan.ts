@@ -1,8 +1,6 @@
 import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import { canvasNodes } from '../../canvas/stage/node-list';
-import { storedContext } from '../../generation/results/generation-context';
-import { isVariantNode } from '../../generation/variants/variant-node';
 import {
   contextPictures,
   isAnotherSelected,
@@ -16,6 +14,7 @@ import type { Clause, Task } from '../intents/clause';
 import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
 import { type Request, saysWhich } from '../intents/read-request';
 import { layoutPlan } from './layout-plan';
+import { photographsAmong } from './photographs';
 import type { Detail, Made, Plan, PlanKind, PlannedPicture, PlanWork } from './plan';
 import { renderPlan } from './render-plan';
 import { softPlan } from './soft-plan';
@@ -82,8 +81,7 @@ export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan
 function takeAll({ task, said }: Request): number {
   if (contextPictures().length || !said.some(({ signs }) => /全/.test(signs))) return 0;
   const pictures = canvasNodes().filter(isComparableNode);
-  const photographs = pictures.filter((node) => !isVariantNode(node) && !storedContext(node));
-  const meant = task === 'render' ? photographs : pictures;
+  const meant = task === 'render' ? photographsAmong(pictures) : pictures;
   if (meant.length <= MOST_PICTURES) takePictures(meant.map(({ vdId }) => vdId));
   return meant.length;
 }

@@ -1,18 +1,43 @@
-import { presentNodes } from '../../canvas/stage/merged-nodes';
+import { madeAt } from '../../canvas/graph/results';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { presentNode, presentNodes } from '../../canvas/stage/merged-nodes';
+import { graphParamsDefaults } from '../../generation/recipes/defaults';
+import { DESIGN_MODE_VISUAL, isDrawing } from '../../generation/recipes/design-modes';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
-import {
-  generatedResultTimeMs,
-  rerollParamsFromContext,
-  storedContext,
-} from '../../generation/results/generation-context';
+import { storedContext } from '../../generation/results/generation-context';
+import { madeWith, originOf } from '../../generation/results/origin';
+import { isVariantNode } from '../../generation/variants/variant-node';
 
-/** By what the newest result was made: first one of these pictures, then any. Null where there is none. */
+/**
+ * By what these pictures were made. Of photographs, by what the newest result was: of theirs, otherwise of their rooms, otherwise of
+ * all. Null where there is none.
+ */
 export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
-  const results = presentNodes().flatMap((node) => {
-    const context = storedContext(node);
-    const isOwn = ids.includes(node.vdId) || ids.includes(context?.sourceNodeId ?? '');
-    return context ? { context, isOwn, at: generatedResultTimeMs(node) } : [];
-  });
-  const [newest] = results.sort((one, other) => Number(other.isOwn) - Number(one.isOwn) || other.at - one.at);
-  return newest ? rerollParamsFromContext(newest.context) : null;
+  const asked = ids.flatMap((id) => presentNode(id) ?? []).map(originOf);
+  const rooms = asked.filter(({ mode }) => mode !== DESIGN_MODE_VISUAL);
+  // Graphic design has styles of its own.
+  const [own] = newestFirst((rooms.length ? rooms : asked).flatMap(({ made }) => made ?? []));
+  const made = own ?? newestFor(asked);
+  if (!made) return null;
+  const params = madeWith(made);
+  if (!isDrawing(originOf(made).mode)) return params;
+  // How freely plans and concepts are drawn is nothing for a room.
+  const { styleId, styleName, weather, blocks } = params;
+  return { ...graphParamsDefaults(), styleId, styleName, weather, blocks };
+}
+
+function newestFor(asked: readonly ReturnType<typeof originOf>[]): CanvasNode | undefined {
+  const results = newestFirst(presentNodes().filter((node) => isVariantNode(node) || storedContext(node)));
+  const photographs = new Set(asked.map(({ photograph }) => photograph));
+  const rooms = new Set(asked.flatMap(({ way: [picture] }) => picture?.vdRoom || []));
+  return (
+    results.find((result) => photographs.has(originOf(result).photograph)) ??
+    results.find(({ vdRoom = '' }) => rooms.has(vdRoom)) ??
+    results[0]
+  );
+}
+
+function newestFirst(nodes: readonly CanvasNode[]): CanvasNode[] {
+  const dated = nodes.map((node) => ({ node, at: madeAt(node) }));
+  return dated.sort((one, other) => other.at - one.at).map(({ node }) => node);
 }

@@ -13,9 +13,10 @@ import { MOST_SOURCES } from '../../deliverables/furnishing/sources';
 import { createGeneratorNode } from '../../generation/generator/create-generator';
 import { generatorSize } from '../../generation/generator/panel-size';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
-import { DESIGN_MODE_VISUAL, designModeOfNode } from '../../generation/recipes/design-modes';
+import { DESIGN_MODE_VISUAL } from '../../generation/recipes/design-modes';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { batchOf } from '../../generation/recipes/recipe';
+import { originOf } from '../../generation/results/origin';
 import { resultsSize } from '../../generation/runs/result-places';
 import { portionsOf } from '../../shell/portions';
 
@@ -63,7 +64,7 @@ export function createRenderWorkflowFromIds(
 
 /** Pictures as generators take them: of several that are graphic design, one generator would make a single picture. */
 export function renderBatches(pictures: readonly CanvasNode[]): CanvasNode[][] {
-  const isVisual = (picture: CanvasNode) => designModeOfNode(picture) === DESIGN_MODE_VISUAL;
+  const isVisual = (picture: CanvasNode) => originOf(picture).mode === DESIGN_MODE_VISUAL;
   const rooms = pictures.filter((picture) => !isVisual(picture));
   return [...portionsOf(rooms, MAX_GENERATOR_CAMERAS), ...portionsOf(pictures.filter(isVisual), 1)];
 }

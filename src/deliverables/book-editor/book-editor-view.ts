@@ -4,6 +4,7 @@ import { SET_UP_VISION } from '../../providers/vision';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { repeat } from '../../shell/repeat';
+import { joined } from '../../shell/texts';
 import { captionOf } from '../books/config/items';
 import type { LayoutAspect, LayoutItem } from '../books/config/layout-config';
 import { LAYOUT_STYLE_DEFS, layoutStyleMeta } from '../books/config/styles';
@@ -189,6 +190,7 @@ function pictureRow(
   // As the pages call it now.
   const seen = book.layout.items[place] ?? item;
   const name = captionOf(seen) || '效果图';
+  const detail = joined(seen.room !== name && seen.room, seen.view);
   const act = (label: string, glyph: 'up' | 'down' | 'close', run: () => void, isOff = false) => html`
     <button
       class="icon-button"
@@ -202,7 +204,7 @@ function pictureRow(
   return html`
     <li>
       ${picture}
-      <span><b>${place + 1}. ${name}</b>${seen.room && seen.room !== name ? html`<small>${seen.room}</small>` : nothing}</span>
+      <span><b>${place + 1}. ${name}</b>${detail ? html`<small>${detail}</small>` : nothing}</span>
       ${act('上移', 'up', () => move(item, -1), place === 0)}
       ${act('下移', 'down', () => move(item, 1), place === layout.items.length - 1)}
       ${act('移出画册', 'close', () => remove(item))}

@@ -1,7 +1,7 @@
 import serif from '@fontsource/noto-serif-sc/files/noto-serif-sc-chinese-simplified-900-normal.woff2?url';
 import { imageSizeFromDataURLHeader } from '../../providers/pictures/image-size';
 import { asDataURL } from '../../shell/workers/off-screen';
-import { captionWithRoom } from '../books/config/items';
+import { captionsOf } from '../books/config/items';
 import type { LayoutItem } from '../books/config/layout-config';
 import { layoutStyleMeta } from '../books/config/styles';
 import { USUAL_CONCEPT } from '../books/pages/cover-page';
@@ -36,10 +36,11 @@ interface Reading {
 export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<string> {
   const { layout, softs } = book;
   const pictures = new Map<LayoutItem, WebPicture>();
+  const captions = captionsOf(layout.items);
   for (const [place, item] of layout.items.entries()) {
     const picture = await read(book, book.pictures.get(item), EDGE, reading);
     const marks = book.pictures.get(item)?.marks;
-    pictures.set(item, { ...picture, caption: captionWithRoom(item), place: place + 1, marks });
+    pictures.set(item, { ...picture, caption: captions.get(item) ?? '', place: place + 1, marks });
   }
   const lists: WebList[] = [];
   for (const soft of softs) lists.push(await listOf(soft, book, reading));

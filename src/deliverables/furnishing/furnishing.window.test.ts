@@ -88,6 +88,20 @@ test('renderings that are merged into a card are looked at like any others', asy
   await press('关闭');
 });
 
+test('where nobody can be asked what is in a picture, the user is led to where a key is filled in, and goes on from there', async () => {
+  saveConfig('openai', {});
+  setSelection([await putPhotograph({ id: 'one' })], true);
+  createSoftNode();
+  await press('识图提取 (1 张)');
+  await expect.element(page.getByText('还差一个 API Key')).toBeVisible();
+  await press('取消');
+  await expect.element(page.getByText('未配置视觉模型')).toBeVisible();
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  await expect.element(page.getByText('未配置视觉模型')).not.toBeInTheDocument();
+  await expect.element(page.getByRole('status')).toHaveTextContent(/^$/);
+  await press('关闭');
+});
+
 test('what is found in the selected pictures joins what is being written, and is an undo step of its own', async () => {
   setSelection([await putPhotograph({ id: 'one', room: '客厅' }), await putPhotograph({ id: 'two', y: 600 })], true);
   const made = createSoftNode();
@@ -128,14 +142,33 @@ test('closing asks only when something would be lost', async () => {
   await expect.poll(() => live().vdSoft.items[0]?.price).toBe(12);
 });
 
-test('a deletion that was the last thing done is what Ctrl+Z takes back', async () => {
-  openSoftEditor(await putList({ name: '沙发' }, { name: '落地灯' }));
+test('what is typed after a press on a number takes its place; a further press adds to it', async () => {
+  openSoftEditor(await putList({ name: '沙发' }));
+  const [count, price] = [page.getByLabelText('数量'), page.getByLabelText('单价')];
+  const typed = async (field: typeof price, text: string) => {
+    const { width, height } = field.element().getBoundingClientRect();
+    await userEvent.click(field, { position: { x: width - 4, y: height / 2 } });
+    await userEvent.keyboard(text);
+  };
+  await typed(count, '2');
+  await typed(price, '128');
+  await typed(price, '0');
+  await expect.element(price).toHaveValue('1280');
+  await typed(count, '3');
+  await typed(price, '1.2万');
+  await press('保存');
+  expect(live().vdSoft.items).toMatchObject([{ qty: 3, price: 12_000 }]);
+});
+
+test('deletions that were the last things done are what Ctrl+Z takes back', async () => {
+  openSoftEditor(await putList({ name: '沙发' }, { name: '落地灯' }, { name: '边几' }));
   await page.getByLabelText('单价').first().fill('12');
-  await page.getByRole('button', { name: '删除' }).last().click();
-  await userEvent.keyboard('{Control>}z{/Control}');
-  expect(page.getByLabelText('名称').all()).toHaveLength(2);
+  for (let times = 0; times < 2; times += 1)
+    await page.getByRole('button', { name: '删除', exact: true }).last().click();
+  for (let times = 0; times < 2; times += 1) await userEvent.keyboard('{Control>}z{/Control}');
   await expect.element(page.getByLabelText('单价').first()).toHaveValue('12');
   await press('保存');
+  expect(names(live())).toEqual(['沙发', '落地灯', '边几']);
 });
 
 test('after a crash the user goes on with a list that was being edited, and with what has been found since', async () => {

@@ -6,7 +6,7 @@ import { clamp } from '../../contract/numbers';
 import { asText, isRecord, recordsIn } from '../../contract/plain';
 import { joined } from '../../shell/texts';
 import { type SoftBox, softItemBox } from '../furnishing/items';
-import { isPlainName } from '../plain-names';
+import { withoutTools, wordsOfUser } from '../plain-names';
 
 export const SOFT_PLANT_TITLE = '软装植入';
 
@@ -64,7 +64,7 @@ export interface SoftPlantConfig {
   items: SoftPlantItem[];
   /** What the boxes lie on, and what the products stand in already; null until one of them does. */
   space: ShownPicture | null;
-  /** It is a plan, and the boxes lie on the rendering that was made of it. Not known before anything was placed. */
+  /** It is a plan, and the boxes lie on the rendering that was made of it. Not known as long as nobody has called it a plan. */
   isRendered?: boolean | undefined;
   /** What was ordered for that space, the latest last: each picture has those before it in it. */
   placed: Placement[];
@@ -229,7 +229,7 @@ function guessSoftPlantCategory(label: string): string {
 
 /** What the label of a picture, or the name of its file, says of the product on it. */
 export function describedBy(label = ''): Pick<SoftPlantItem, 'category' | 'name'> {
-  const name = isPlainName(label.trim()) ? '' : label.trim();
+  const name = wordsOfUser(withoutTools(label.trim()));
   const category = guessSoftPlantCategory(name);
   return { category, name: name === category ? '' : name };
 }
@@ -272,8 +272,11 @@ export function inSpace(config: SoftPlantConfig, space: ShownPicture): SoftPlant
   };
 }
 
-/** The products with their boxes on a plan, or on the rendering that was made of it: no place on one means anything on the other. */
-export function laidOn(config: SoftPlantConfig, isRendered: boolean | undefined): SoftPlantConfig {
+/**
+ * The products with their boxes on a plan, or on the rendering that was made of it: no place on one means anything on the other.
+ * As long as either is not known, they stay where they were drawn.
+ */
+export function laidOn(config: SoftPlantConfig, isRendered = config.isRendered): SoftPlantConfig {
   const { items, isRendered: were = isRendered } = config;
   const turnedOver = items.map((item) => ({ ...item, box: item.planBox ?? null, planBox: item.box }));
   return { ...config, isRendered, items: were === isRendered ? items : turnedOver };
@@ -286,7 +289,8 @@ export function broughtInto(config: SoftPlantConfig, { space, isRendered }: Soft
 
 /** Whether boxes that were drawn in one state of the products mean the same in another. */
 export function haveOnePicture(one: SoftPlantConfig, other: SoftPlantConfig): boolean {
-  return isSame([one.space, one.isRendered], [other.space, other.isRendered]);
+  const { isRendered = other.isRendered } = one;
+  return isSame(one.space, other.space) && isRendered === (other.isRendered ?? isRendered);
 }
 
 /**

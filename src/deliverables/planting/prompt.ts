@@ -51,7 +51,7 @@ export function softPlantPrompt(
     (hasMask ? AROUND_BOX : WHOLE)[spaceType] ?? WHOLE.auto,
     hasMask && `只有${area}允许改动，区域以外的像素必须与图1完全一致：${isPlan ? KEPT_ON_PLAN : KEPT}`,
     hasMask && isMarked && '红色只是标记，不得留在画面中。',
-    `本次要${mode === 'replace' ? '换上' : '放入'}的软装：${softPlantItemBrief({ ...item, category }) || '软装'}。`,
+    `本次要${mode === 'replace' ? '换上' : '放入'}的软装：${softPlantItemBrief({ ...item, category: category || (item.name ? '' : '软装') })}。`,
     mode === 'replace' && `用它替换${hasMask ? '该区域内' : '图1中'}${replaced}，原来的不再保留。`,
     note && `位置与尺度：${note}。`,
     material && `材质：${material}。`,

@@ -1,6 +1,7 @@
-import { cardWidth, newImageId } from '../../canvas/kinds/image/image-node';
+import { cardWidth } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
+import { newImageId } from '../../canvas/stage/image-ids';
 import { mediaOutputDataURL, readMediaNodeSize, type ShownPicture } from '../../canvas/stage/media/outputs';
 import { type Size, UPRIGHT } from '../../canvas/stage/media/pictures';
 import { imageRuntimeForProject } from '../../canvas/stage/media/runtimes';
@@ -73,8 +74,9 @@ interface Target {
 interface Planting {
   scope: ProjectScope;
   card: SoftPlantNode;
-  /** The picture of the space for which all this is done. */
+  /** The picture of the space for which all this is done, and its node. */
   space: ShownPicture | null;
+  workedOn: string;
   engine: EditEngine;
   /** Of the space, and so of every picture of it that follows. */
   size: Size;
@@ -131,6 +133,7 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
         scope,
         card,
         space: config.space,
+        workedOn: source.vdId,
         engine,
         size: { width: size.w, height: size.h },
         room: source.vdRoom || config.room,
@@ -262,7 +265,7 @@ function taskFor(
   others: readonly Target[],
   settle: (state: ItemState) => void,
 ): PictureTask {
-  const { card, engine, size, room, mode, wanted } = planting;
+  const { card, workedOn, engine, size, room, mode, wanted } = planting;
   const { engineId, model } = engine;
   const { id } = target;
   let item = target.item;
@@ -296,6 +299,7 @@ function taskFor(
     describe: () => ({
       room,
       source: card.vdId,
+      workedOn,
       label: `软装植入 · ${item.name || item.category || '商品'}`,
       toolKind: 'softplant',
       edge: { from: card.vdId, port: 'source', role: 'flow' },

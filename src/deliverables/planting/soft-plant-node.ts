@@ -82,9 +82,9 @@ export function plantingOf(card: SoftPlantNode): SoftPlantConfig {
   const config = space ? inSpace(card.vdSoftPlant, space) : card.vdSoftPlant;
   const { placed } = config;
   const standing = config.items.map((item) => ({ ...item, ...stateOnCanvas(item, placed) }));
-  // Whatever it is called by then: places on a rendering stay where they are.
-  const isRendered = config.spaceType === 'plan' ? isDrawnAnew(standing, placed) : !!config.isRendered;
-  return laidOn({ ...config, items: standing }, isRendered);
+  if (config.spaceType === 'plan') return laidOn({ ...config, items: standing }, isDrawnAnew(standing, placed));
+  // Whatever it is called by then: places stay where they were drawn.
+  return { ...config, items: standing, isRendered: config.isRendered || undefined };
 }
 
 /** Whether all of a space has been drawn anew in one of these pictures, or in one that has gone since: the later ones show it. */

@@ -10,8 +10,9 @@ import { selection } from '../../canvas/stage/selection';
 import type { Point } from '../../canvas/stage/view/view';
 import { clamp } from '../../contract/numbers';
 import { graphParamsDefaults } from '../recipes/defaults';
-import { DESIGN_MODE_VISUAL, type DesignMode, designModeOfNode } from '../recipes/design-modes';
+import { DESIGN_MODE_VISUAL, type DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
+import { originOf } from '../results/origin';
 import { buildGeneratorGroup, type GeneratorNode } from './generator-node';
 
 const GENERATOR = { type: 'generator', build: buildGeneratorGroup };
@@ -72,7 +73,7 @@ export function createGeneratorNode(
   override: Partial<GeneratorParams> = {},
   { sources: named, near, maxSources, allowEmpty = false, silentAfter = false, what = '生成', message }: Options = {},
 ): GeneratorNode {
-  const isVisual = designModeOfNode(source) === DESIGN_MODE_VISUAL;
+  const isVisual = !!source && originOf(source).mode === DESIGN_MODE_VISUAL;
   const designMode: DesignMode = isVisual ? 'visual' : 'space';
   const sources = named ?? sourcesFrom(source, maxSources);
   return makeNode(GENERATOR, {

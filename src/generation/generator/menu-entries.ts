@@ -19,6 +19,7 @@ import {
   type DesignMode,
   designModeOfNode,
 } from '../recipes/design-modes';
+import { originOf } from '../results/origin';
 import { createConceptNode, createGeneratorNode, createPlanNode, createTextToImageNode } from './create-generator';
 import { generatorSize } from './panel-size';
 import { createTextToImageFromPrompt } from './prompt-tools';
@@ -46,7 +47,7 @@ function forEdge(source: CanvasNode, at: Point): AddNodeEntry[] {
   const types = graphNodePortTypes(source, 'out');
   const isMedia = isMediaConnectionSource(source) && types.includes(PORT.MEDIA);
   const isWords = !types.includes(PORT.MEDIA) && types.includes(PORT.PROMPT);
-  const isVisual = designModeOfNode(source) === DESIGN_MODE_VISUAL;
+  const isVisual = originOf(source).mode === DESIGN_MODE_VISUAL;
   const create = (make: (source: CanvasNode, at: Point) => unknown, designMode?: DesignMode) => {
     const { height } = generatorSize({ designMode });
     return () => make(source, { x: at.x, y: at.y - height / 2 });
@@ -77,7 +78,7 @@ function forPicture(node: CanvasNode): NodeEntry[] {
     select(node);
     make(node, isTaken({ ...at, ...generatorSize({ designMode }) }) ? null : at);
   };
-  const isVisual = designModeOfNode(node) === DESIGN_MODE_VISUAL;
+  const isVisual = originOf(node).mode === DESIGN_MODE_VISUAL;
   return [
     {
       section: 'next',

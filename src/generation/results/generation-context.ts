@@ -1,5 +1,6 @@
 import { edgesInto, graphInputNodeForPort } from '../../canvas/graph/connected';
 import { structureInputCount } from '../../canvas/graph/connection-rules';
+import { madeAt } from '../../canvas/graph/results';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { EdgeRecord } from '../../contract/canvas-state';
@@ -137,7 +138,11 @@ export function seenResultContext(node: CanvasNode | null | undefined): Readonly
 /** The record that a result carries, connected or not. It comes from a file, where anything can stand. */
 export function storedContext(node: CanvasNode): GenerationContext | null {
   const record = 'vdGenerationContext' in node ? node.vdGenerationContext : null;
-  if (!isRecord(record) || !asText(record.generatorId) || !('version' in record)) return null;
+  return isRecord(record) && asText(record.generatorId) && 'version' in record ? asContext(record) : null;
+}
+
+/** What a record says of how a picture was made, with what is usual where it says nothing. */
+export function asContext(record: Record<string, unknown>): GenerationContext {
   const usable = { ...record };
   for (const [name, usual] of Object.entries(UNKNOWN)) if (!isLike(record[name], usual)) usable[name] = usual;
   return usable as unknown as GenerationContext;
@@ -150,9 +155,7 @@ function isLike(value: unknown, usual: unknown): boolean {
 
 /** When a result was made, in milliseconds since 1970; 0 when that is not known. */
 export function generatedResultTimeMs(node: CanvasNode): number {
-  const known = Date.parse(storedContext(node)?.createdAt ?? '');
-  // The id of a picture begins with the time; what follows can be a digit, too.
-  return known || Number(/^n(\d{13})/.exec(node.vdId)?.[1] ?? 0);
+  return madeAt(node);
 }
 
 /** Which of its generator's pictures a result shows, counted from 0; −1 when that is not known. */
@@ -194,7 +197,7 @@ function rebuiltContext(node: CanvasNode, generator: GeneratorNode): GenerationC
   const { nodes, markBySource } = camerasAt(generator, 'structure', most);
   const source = nodes[cameraIndex];
   const mark = markBySource.get(source?.vdId ?? '');
-  const madeAt = generatedResultTimeMs(node);
+  const time = generatedResultTimeMs(node);
   return {
     ...UNKNOWN,
     designMode: params.designMode,
@@ -214,7 +217,7 @@ function rebuiltContext(node: CanvasNode, generator: GeneratorNode): GenerationC
     size: params.size,
     aspect: params.aspect,
     recipe: clonePlain(params),
-    createdAt: madeAt ? new Date(madeAt).toISOString() : '',
+    createdAt: time ? new Date(time).toISOString() : '',
     legacy: true,
   };
 }

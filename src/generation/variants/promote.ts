@@ -34,7 +34,7 @@ async function promote(scope: ProjectScope, card: VariantNode): Promise<void> {
     return;
   }
   const { vdStyleName, vdRoom, vdRecipe } = card;
-  const fields = { label: `${vdStyleName} · 正稿`, room: vdRoom, star: true as const };
+  const fields = { label: `${vdStyleName} · 正稿`, workedOn: card.vdId, room: vdRoom, star: true as const };
   const added = await arriving(
     scope,
     addImage(scope, picture, ({ w, h }) => {

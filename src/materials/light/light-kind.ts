@@ -5,7 +5,8 @@ import { buildPanelNode } from '../../canvas/editing/panels/panel-node';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
-import { DESIGN_MODE_VISUAL, designModeOfNode } from '../../generation/recipes/design-modes';
+import { DESIGN_MODE_VISUAL } from '../../generation/recipes/design-modes';
+import { originOf } from '../../generation/results/origin';
 import type { LightNode } from './light-node';
 import { lightPanel } from './light-panel';
 import { lightSummary, storedLight } from './light-settings';
@@ -21,7 +22,7 @@ export const lightKind: NodeKind<LightNode> = {
     icon: 'light',
     after: 'material',
     // Pictures for graphic design have no rooms.
-    suits: (other) => designModeOfNode(other) !== DESIGN_MODE_VISUAL,
+    suits: (other) => originOf(other).mode !== DESIGN_MODE_VISUAL,
   },
   panel: lightPanel,
   takePictures: takeWindowPicture,

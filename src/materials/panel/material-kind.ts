@@ -7,7 +7,8 @@ import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { isAnchor } from '../../canvas/stage/node-references';
 import { currentRoom } from '../../canvas/stage/state-sections';
 import type { NodeRecord } from '../../contract/canvas-state';
-import { DESIGN_MODE_VISUAL, designModeOfNode } from '../../generation/recipes/design-modes';
+import { DESIGN_MODE_VISUAL } from '../../generation/recipes/design-modes';
+import { originOf } from '../../generation/results/origin';
 import { recogniseSoon } from '../recognition/recognise';
 import { keepHint } from '../recognition/room-answer';
 import { namedMaterials } from '../store/entries';
@@ -30,7 +31,7 @@ export const materialKind: NodeKind<MaterialNode> = {
     after: 'note',
     isMadeAlone: true,
     // Pictures for graphic design have no rooms.
-    suits: (other) => designModeOfNode(other) !== DESIGN_MODE_VISUAL,
+    suits: (other) => originOf(other).mode !== DESIGN_MODE_VISUAL,
     record: async (_from, room) => {
       const named = room || (await askRoom());
       return named ? { room: named } : null;

@@ -14,9 +14,10 @@ export type MayFill = (slot: SlotKey, now: MaterialEntry | undefined) => boolean
 /** Only surfaces that say nothing yet are filled by themselves. */
 export const isEmptySlot: MayFill = (_slot, now) => !now?.name?.trim() && !now?.ref;
 
-/** The user has asked for it: everything is filled that has not been changed since. */
+/** The user has asked for it: everything is filled that has not been changed since. A sample of their own stays what it is. */
 export function isAsBefore(before: MaterialSet): MayFill {
-  return (slot, now) => JSON.stringify(now) === JSON.stringify(before[slot]);
+  return (slot, now) =>
+    (!now?.ref || now.ref.shows !== undefined) && JSON.stringify(now) === JSON.stringify(before[slot]);
 }
 
 /** What is to be changed of a room's materials for those that were found in its pictures. */
@@ -29,7 +30,7 @@ export function filledMaterials(found: readonly ReadyMaterial[], now: MaterialSe
       const { ref, tintFollow } = entry;
       // The tone that a picture is to have is the user's choice.
       const tone = color && !tintFollow && { color };
-      filled[slot] = { name, found: name, ...(ref.shows !== undefined && { ref: { ...ref, shows: name } }), ...tone };
+      filled[slot] = { name, found: name, ref: { ...ref, shows: name }, ...tone };
     } else if (crop) {
       const look = {
         ref: { ...crop.ref, shows: name },

@@ -60,7 +60,7 @@ export async function analyzeMaterialReferences(node: MaterialNode, isAsked: boo
   }
   const room = roomOf(node);
   const filling = { room, before: materialsForRoom(room) ?? {}, isAsked };
-  if (!canFill(filling)) return refused('没有需要识别的材质');
+  if (!canFill(filling)) return (isAsked ? refuse : refused)('没有需要识别的材质');
   const work = beginNodeWork(node, RECOGNISING);
   if ('ending' in work) return work;
   const ended = recognise(work, { ...filling, target, sources });

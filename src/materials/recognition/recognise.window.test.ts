@@ -97,9 +97,10 @@ test('pictures that come out of a merged card, which has been looked at, are not
   expect(engine.calls).toHaveLength(1);
 });
 
-test('asked for, it takes the place of earlier names, but not of what is written meanwhile', async () => {
+test('asked for, it takes the place of earlier names, but not of what is written meanwhile, nor beside a sample of the user', async () => {
   const node = await putRoom();
-  changeMaterials('客厅', { floor: { name: '旧地板' }, wall: { name: '旧墙面' } }, '');
+  const sofa = { name: '', ref: { src: 'velvet.png', name: '墨绿丝绒', w: 30, h: 20, at: 1 } };
+  changeMaterials('客厅', { floor: { name: '旧地板' }, wall: { name: '旧墙面' }, sofa }, '');
   see('one', node.vdId);
   engine.fates = [
     async () => {
@@ -110,7 +111,7 @@ test('asked for, it takes the place of earlier names, but not of what is written
   const asked = analyzeMaterialReferences(node, true);
   expect(await analyzeMaterialReferences(node, true)).toMatchObject({ ending: 'refused' });
   expect(await asked).toMatchObject({ ending: 'made' });
-  expect(materialsForRoom('客厅')).toMatchObject({ floor: { name: '水磨石' }, wall: { name: '新写的' } });
+  expect(materialsForRoom('客厅')).toMatchObject({ floor: { name: '水磨石' }, wall: { name: '新写的' }, sofa });
   expect(engine.calls).toHaveLength(1);
 });
 

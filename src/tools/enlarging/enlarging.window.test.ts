@@ -22,13 +22,15 @@ async function cardFor(picture: object): Promise<ToolNode> {
 }
 
 test('a picture comes beside its card twice as large, turned as the user sees it, as one undo step', async () => {
-  const card = await cardFor({ ow: 30, oh: 60, src: pictureURL(30, 60, '#0000c0'), rotation: 90 });
+  // Cards of earlier versions are in no room.
+  const card = await cardFor({ room: '客厅', ow: 30, oh: 60, src: pictureURL(30, 60, '#0000c0'), rotation: 90 });
   clickOn(card, '放大 2×');
   await expect.poll(() => canvasNodes().length).toBe(3);
   const large = canvasNodes().filter(isImageNode)[1];
   const picture = await loadDataURLImage(mediaNodeSource(large));
   expect([picture.width, picture.height, colorAt(picture, 0.5, 0.5)]).toEqual([120, 60, 'b']);
   expect([large?.vdLabel, large?.x(), large?.y()]).toEqual(['本地放大 2× · 客厅', card.width() + 48, 0]);
+  expect(large).toMatchObject({ vdSourceId: 'card', vdWorkedOnId: '客厅', vdRoom: '客厅' });
   await undo();
   expect(canvasNodes()).toHaveLength(2);
 });

@@ -24,7 +24,7 @@ export async function runInlineUpscale(card: ToolNode, factor: Factor): Promise<
     label,
     toolKind: 'upscale-local',
     made: `已保存「${label}」到画布`,
-    isOfCard: true,
+    picture: source,
     change: () => enlarge(source, factor),
   });
 }

@@ -129,6 +129,7 @@ export function maskedEditTask(source: CanvasNode, engine: EditEngine, request: 
     describe: () => ({
       label: `局部重绘 · ${[...prompt.trim()].slice(0, LABEL_LENGTH).join('')}`,
       toolKind: 'inpaint',
+      workedOn: source.vdId,
       room: (nodeById(source.vdId) ?? source).vdRoom ?? '',
       ...(origin && { source: origin.vdId, edge: { from: origin.vdId, port: 'source', role: 'flow' } }),
     }),

@@ -62,7 +62,7 @@ test('Ctrl+D copies the selected nodes exactly, with what joins them, as one ste
   };
   const [sofa, render] = [
     put('sofa', { ...everything, x: 100, y: 250 }),
-    put('render', { x: 900, y: -40, source: 'sofa' }),
+    put('render', { x: 900, y: -40, source: 'sofa', workedOn: 'sofa' }),
   ];
   put('other', { source: 'sofa' });
   connect({ id: 'e1', from: 'sofa', to: 'render' });
@@ -73,7 +73,7 @@ test('Ctrl+D copies the selected nodes exactly, with what joins them, as one ste
   await until(() => expect(toasts()).toEqual(['已复制节点组 · 2 个节点']));
   const [sofaCopy, renderCopy] = selection();
   expect(recordOf(sofaCopy)).toEqual(recordOf(sofa));
-  expect(recordOf(renderCopy)).toEqual({ ...recordOf(render), source: sofaCopy?.vdId });
+  expect(recordOf(renderCopy)).toEqual({ ...recordOf(render), source: sofaCopy?.vdId, workedOn: sofaCopy?.vdId });
   expect(places().slice(3)).toEqual([
     [140, 290],
     [940, 0],
@@ -248,8 +248,10 @@ test('an account does not find what the one before it has copied', async () => {
 });
 
 test('in another project, copied pictures bring their files along', async () => {
+  const recipe = { styleName: '侘寂' };
+  const generationContext = { version: 1, generatorId: 'g', prompt: '暖光', exteriorReferenceSrc: 'a.png', recipe };
   setSelection([
-    put('1', { src: 'content-1.jpg', label: '客厅', room: '客厅', source: '0' }),
+    put('1', { src: 'content-1.jpg', label: '客厅', room: '客厅', source: '0', workedOn: '0', generationContext }),
     put('2', { src: 'content-gone.jpg' }),
   ]);
   press('c');
@@ -266,7 +268,9 @@ test('in another project, copied pictures bring their files along', async () => 
     targetProjectPath: '/projects/公寓',
   });
   expect(nodes.map(({ sceneNode }) => recordOf(sceneNode))).toMatchObject([{ label: '客厅', src: pictureURL(30, 20) }]);
-  expect(Object.keys(recordOf(nodes[0]?.sceneNode))).not.toContain('source');
+  const { source, workedOn, generationContext: made } = recordOf(nodes[0]?.sceneNode);
+  // What it was made with is still known, and nothing that only its own project has.
+  expect([source, workedOn, made]).toEqual([undefined, undefined, { version: 1, recipe }]);
 
   answers['img:copy'] = () => ({ ok: false, msg: '源项目图片不存在' });
   press('v');

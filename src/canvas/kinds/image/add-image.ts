@@ -6,6 +6,7 @@ import { withAbsentEnds } from '../../graph/absent-ends';
 import { restoreGraphEdges } from '../../graph/open-graph';
 import { afterMutation } from '../../stage/after-mutation';
 import { NODE_CARD_H } from '../../stage/constants';
+import { newImageId } from '../../stage/image-ids';
 import { deliver } from '../../stage/into-project';
 import { isTooLarge, loadReduced } from '../../stage/media/decoding/decode-aside';
 import type { NewPicture } from '../../stage/media/new-pictures';
@@ -17,7 +18,7 @@ import { raise } from '../../stage/stacking';
 import { LARGEST_THUMB, SMALLEST_THUMB, tierFor } from '../../stage/textures/qualities';
 import { scheduleCoreThumbWarmup } from '../../stage/textures/warm-up';
 import { centerWorld, zoom } from '../../stage/view/view';
-import { buildImageNode, cardWidth, type ImageNode, newImageId, UNNAMED_PICTURE } from './image-node';
+import { buildImageNode, cardWidth, type ImageNode, UNNAMED_PICTURE } from './image-node';
 import { storeImage } from './store-image';
 
 /** What engines make is small beside a photograph, and several pictures of a run come together. */
@@ -35,8 +36,9 @@ export interface ImageFields extends NewImage {
   x?: number;
   y?: number;
   room?: string;
-  /** The node that the picture was made from. */
+  /** The node that the picture was made from, and the picture that was worked on, where that is another one. */
   source?: string;
+  workedOn?: string;
   toolKind?: string;
   star?: true;
   /** What is known of the enlargement that it came by. */

@@ -17,7 +17,12 @@ export function besideNode(scope: ProjectScope, node: CanvasNode, role?: string)
   const near = scope.isOpen() ? (nodeById(node.vdId) ?? standInFor(node.vdId)) : node;
   if (!near) return {};
   const { x, y, width } = fastVisualNodeRect(near);
-  const { vdRoom: room = '' } = (scope.isOpen() && presentNode(node.vdId)) || node;
-  const place = { x: Math.round(x + width + GAP), y: Math.round(y), room };
+  const place = { x: Math.round(x + width + GAP), y: Math.round(y), room: roomNow(scope, node) };
   return role ? { ...place, edge: { from: node.vdId, port: 'source', role } } : place;
+}
+
+/** The room that a node is in by now, whatever has become of it. */
+export function roomNow(scope: ProjectScope, node: CanvasNode): string {
+  const { vdRoom = '' } = (scope.isOpen() && presentNode(node.vdId)) || node;
+  return vdRoom;
 }

@@ -11,7 +11,7 @@ import type { ProjectScope } from '../../stage/project-scope';
 import { say } from '../../stage/say';
 import { findFreeNodePlacement, freePlaceAt } from '../../stage/view/free-place';
 import { addImage, type ImageFields, type PictureToPlace } from './add-image';
-import { besideNode } from './beside-node';
+import { besideNode, roomNow } from './beside-node';
 import { cardWidth } from './image-node';
 
 /** A picture that is made from another one on this computer. */
@@ -27,8 +27,8 @@ interface ChangedCopy {
   toolKind: string;
   /** What the user is told when it has come. */
   made: string;
-  /** The user has asked for it on a tool's card, and not on the picture itself. */
-  isOfCard?: boolean;
+  /** The picture, where the user has asked for it on a tool's card. */
+  picture?: CanvasNode;
   /** Reads the source and answers the new picture, or why there is none. Fails with the reason. */
   change(): Promise<Blob | WorkOutcome>;
 }
@@ -52,7 +52,7 @@ export async function putChangedCopy(node: CanvasNode, copy: ChangedCopy): Promi
 async function changeAndAdd(
   { scope, signal }: OngoingWork,
   node: CanvasNode,
-  { step, label, toolKind, made: message, isOfCard = false, change }: ChangedCopy,
+  { step, label, toolKind, made: message, picture, change }: ChangedCopy,
 ): Promise<WorkOutcome> {
   const [capture, begun] = [beginCreationCapture(), selectionMoment()];
   const changed = await change();
@@ -62,24 +62,34 @@ async function changeAndAdd(
   const added = await addImage(scope, file, (stored) => ({
     label,
     toolKind,
-    ...placeBeside(scope, node, isOfCard, stored),
+    ...placeBeside(scope, node, picture, stored),
   }));
   if (added.node) {
     addToCapture(capture, added.node);
     commitCreationCapture(capture, step);
-    if (isOfCard && isUntouchedSince(begun)) select(added.node);
+    if (picture && isUntouchedSince(begun)) select(added.node);
   }
   say(message);
   return outcomeOf({ ...newCount(), made: [added.id] }, message);
 }
 
 /** The copy of a picture is connected with it, and seen where there is room; a card's lies right beside that. */
-function placeBeside(scope: ProjectScope, node: CanvasNode, isOfCard: boolean, { w, h }: PictureToPlace): ImageFields {
-  const beside = isOfCard ? { source: node.vdId, ...besideNode(scope, node) } : besideNode(scope, node, 'flow');
+function placeBeside(
+  scope: ProjectScope,
+  node: CanvasNode,
+  picture: CanvasNode | undefined,
+  { w, h }: PictureToPlace,
+): ImageFields {
+  const beside: ImageFields = {
+    workedOn: (picture ?? node).vdId,
+    ...besideNode(scope, node, picture ? undefined : 'flow'),
+    // Cards of earlier versions are in no room.
+    ...(picture && { source: node.vdId, room: roomNow(scope, picture) }),
+  };
   const { x, y } = beside;
   // Of a project that is not on the canvas, nobody knows what lies there.
   if (x === undefined || y === undefined || !scope.isOpen()) return beside;
   const [width, height] = [cardWidth(w, h), NODE_CARD_H];
-  const free = isOfCard ? freePlaceAt({ x, y, width, height }) : findFreeNodePlacement({ x, y }, width, height);
+  const free = picture ? freePlaceAt({ x, y, width, height }) : findFreeNodePlacement({ x, y }, width, height);
   return { ...beside, ...free };
 }

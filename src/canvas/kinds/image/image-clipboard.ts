@@ -1,5 +1,5 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
-import { clonePlain, failureText } from '../../../contract/plain';
+import { asRecord, clonePlain, failureText } from '../../../contract/plain';
 import type { ClipboardContent } from '../../../contract/requests';
 import { request } from '../../../desktop/seam';
 import { text } from '../../cards/record-fields';
@@ -9,6 +9,7 @@ import { setSelection } from '../../editing/selection/selection';
 import { afterMutation } from '../../stage/after-mutation';
 import { arriving } from '../../stage/arrivals';
 import type { CanvasNode } from '../../stage/canvas-node';
+import { copiedImageId } from '../../stage/image-ids';
 import { originalOutputDataURL } from '../../stage/media/outputs';
 import { isStoredPicture } from '../../stage/media/pictures';
 import { rememberThumbs } from '../../stage/media/runtimes';
@@ -22,7 +23,7 @@ import { boundsOf, middleOf } from '../../stage/view/boxes';
 import { ownMiddle } from '../../stage/view/free-place';
 import { centerWorld, type Point } from '../../stage/view/view';
 import { copyImageSrcToClipboard } from './file-actions';
-import { copiedImageId, isImageNode } from './image-node';
+import { isImageNode } from './image-node';
 import { pasteFromClipboard } from './import/paste';
 
 /** A copied picture, with the project that its file lies in. */
@@ -35,7 +36,14 @@ interface CopiedImage {
 const OFFSET = 40;
 
 /** What a picture's record says of other nodes and files of its own project; in another one it means nothing. */
-const BOUND_TO_PROJECT = ['source', 'generationContext', 'imageVersions', 'room'];
+const BOUND_TO_PROJECT = ['source', 'workedOn', 'imageVersions', 'room'];
+
+/** Of how a picture was made, what another one like it can be made with anywhere. All else names nodes and files, too. */
+const MADE_WITH = new Set(
+  'version designMode engineId model size aspect recipe paramsSnapshot styleName composition whitespace palette'.split(
+    ' ',
+  ),
+);
 
 /** It outlives the project that the pictures come from, but not the account. */
 let copied: readonly CopiedImage[] = [];
@@ -169,6 +177,8 @@ async function paste(
   if (!isAtHome) {
     record.src = await fileFor(text(original.src) ?? '', from, scope);
     for (const field of BOUND_TO_PROJECT) delete record[field];
+    const made = Object.entries(asRecord(record.generationContext)).filter(([name]) => MADE_WITH.has(name));
+    record.generationContext = made.length ? Object.fromEntries(made) : undefined;
   }
   const present = isAtHome ? presentNode(original.id) : undefined;
   const node = !showing.aborted && (await instantiateNodeRecord(record, present));

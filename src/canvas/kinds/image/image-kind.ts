@@ -36,6 +36,7 @@ export const imageKind: NodeKind<ImageNode> = {
   remapIds: (record, newId) => ({
     ...record,
     ...('source' in record && { source: newId(record.source) }),
+    ...('workedOn' in record && { workedOn: newId(record.workedOn) }),
     ...(isRecord(record.generationContext) && { generationContext: withNewIds(record.generationContext, newId) }),
   }),
 
@@ -126,6 +127,7 @@ function recordOf(node: ImageNode): NodeRecord {
       toolKind: node.vdToolKind,
       upscale: node.vdUpscale,
       source: node.vdSourceId,
+      workedOn: node.vdWorkedOnId,
       generationContext: node.vdGenerationContext,
       imageVersions: node.vdImageVersions.length && node.vdImageVersions,
       confirmed: node.vdConfirmed,

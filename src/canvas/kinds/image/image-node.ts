@@ -1,7 +1,6 @@
 import Konva from 'konva';
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { fileTitle } from '../../../contract/file-names';
-import { randomBase36 } from '../../../contract/ids';
 import { clonePlain } from '../../../contract/plain';
 import { amount, number, text } from '../../cards/record-fields';
 import { CARD_SHELL, cardOutline } from '../../cards/shell';
@@ -27,8 +26,10 @@ interface ImageNodeFields extends NodeFields {
   vdSrc?: string;
   vdToolKind: string;
   vdRoom: string;
-  /** The node that the picture was made from. */
+  /** The node that the picture was made from: with a tool, the tool's card. */
   vdSourceId: string;
+  /** The picture that was worked on; empty where the one above says it, or nobody has noted it. */
+  vdWorkedOnId: string;
   vdGenerationContext: unknown;
   /** Earlier pictures of a result that was generated anew. */
   vdImageVersions: unknown[];
@@ -49,15 +50,6 @@ const DISPLAY_EDGE = 1600;
 /** Whether the node is a plain picture, and no card that shows one. */
 export function isImageNode(node: CanvasNode): node is ImageNode {
   return node.vdType === 'image' && node instanceof Konva.Image;
-}
-
-export function newImageId(): string {
-  return `n${Date.now()}${randomBase36(4)}`;
-}
-
-/** Ids tell when a picture was made, also that of a copy: it is no newer result than its original. */
-export function copiedImageId(original: string): string {
-  return `${/^n\d{13}/.exec(original)?.[0] ?? 'copy'}${randomBase36(8)}`;
 }
 
 /**
@@ -108,6 +100,7 @@ export function imageNodeOf(record: NodeRecord, picture: Picture, full = natural
     vdToolKind: text(record.toolKind) ?? '',
     vdRoom: text(record.room) ?? '',
     vdSourceId: text(record.source) ?? '',
+    vdWorkedOnId: text(record.workedOn) ?? '',
     vdGenerationContext: clonePlain(record.generationContext) ?? null,
     vdImageVersions: Array.isArray(record.imageVersions) ? clonePlain(record.imageVersions) : [],
     vdOw,

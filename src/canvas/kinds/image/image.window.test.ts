@@ -78,6 +78,7 @@ const stored: [string, Omit<NodeRecord, 'id' | 'type'>][] = [
       favorite: true,
       toolKind: 'inpaint',
       source: 'n0',
+      workedOn: 'n00',
       generationContext: { prompt: '暖光' },
       imageVersions: [{ src: 'content-0.png' }],
       confirmed: true,

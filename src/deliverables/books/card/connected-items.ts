@@ -8,7 +8,7 @@ import type { LostInput } from '../../../canvas/stage/node-in-graph';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import type { EdgeRecord } from '../../../contract/canvas-state';
-import { designModeOfNode } from '../../../generation/recipes/design-modes';
+import { originOf } from '../../../generation/results/origin';
 import { layoutItemFromNode } from '../config/items';
 import { type LayoutConfig, type LayoutItem, layoutConfigDefaults, usualColumns } from '../config/layout-config';
 import { presentLayout } from '../plan/book';
@@ -33,7 +33,7 @@ export function bookOf(from: readonly CanvasNode[]): LayoutConfig {
     const name = item.sourceNodeId ?? item;
     if (!items.has(name)) items.set(name, item);
   }
-  return layoutConfigDefaults([...items.values()], designModeOfNode(from[0]));
+  return layoutConfigDefaults([...items.values()], from[0] && originOf(from[0]).mode);
 }
 
 /** What a node gives to a book: its picture; those of a generator's latest run; those that are merged into a card. */

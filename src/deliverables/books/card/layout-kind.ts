@@ -5,7 +5,7 @@ import type { NodeKind } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import { asRecord, isRecord } from '../../../contract/plain';
-import { designModeOfNode } from '../../../generation/recipes/design-modes';
+import { originOf } from '../../../generation/results/origin';
 import { WRITING_STEP } from '../../copywriting/writing-step';
 import { withCurrentItems } from '../config/items';
 import { storedLayoutConfig } from '../config/layout-config';
@@ -32,7 +32,7 @@ export const layoutKind: NodeKind<LayoutNode> = {
   },
   create: {
     label: '版式输出',
-    labelFor: (source) => bookName(designModeOfNode(source)),
+    labelFor: (source) => bookName(originOf(source).mode),
     icon: 'layout',
     takesSeveral: true,
     besides: ['image', 'variant', 'generator', 'soft'],

@@ -3,28 +3,30 @@ import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { presentNode } from '../../../canvas/stage/merged-nodes';
 import { picturesOf } from '../../../canvas/stage/node-kinds';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
+import { grouped } from '../../../contract/grouped';
+import { STYLE_PRESETS } from '../../../generation/recipes/style-presets';
+import { storedContext } from '../../../generation/results/generation-context';
+import { originOf } from '../../../generation/results/origin';
+import { isVariantNode } from '../../../generation/variants/variant-node';
 import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { joined } from '../../../shell/texts';
 import { isToolNode } from '../../../tools/tool-node';
-import { sourceOf } from '../../../tools/tool-source';
-import { isPlainName } from '../../plain-names';
-import { isSoftPlantNode, softPlantSourceNode } from '../../planting/soft-plant-node';
+import { withoutTools, wordsOfUser } from '../../plain-names';
 import type { LayoutConfig, LayoutItem } from './layout-config';
 
 /** What a picture is called that has no name of its own. */
 const UNNAMED = '效果图';
 const DROPPED = '拖入图片';
 
-/** How tools call what they have made of a picture. Behind some of their words is its own name. */
-const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标记图?|软装植入)(?=\s|$)/;
-const BEFORE_NAME = /^(高清放大[^·]*·\s*短边\s*\d+|本地放大[^·]*|标记图|文生图|视觉平面)\s*·\s*/;
-const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|正稿|变体\s*\d+))+$/;
+/** How free views of a concept begin. */
+const CONCEPT = /^概念 · /;
 
 /** What a node gives to a book; undefined when it shows no picture. A picture that nobody has put into a room is in none. */
 export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutItem | undefined {
   const seen = seenPicture(node ?? undefined);
   if (!node || !(seen.src || picturesOf(node)?.handedOn?.(node))) return undefined;
-  return { sourceNodeId: node.vdId, ...seen, label: nameOf(node) || UNNAMED, room: toldRoom(node.vdRoom) };
+  const { label, view } = calledBy(node);
+  return { sourceNodeId: node.vdId, ...seen, label: label || UNNAMED, room: toldRoom(node.vdRoom), view };
 }
 
 /** A book with its pictures as they are on the canvas now: turned, renamed, with another result chosen. */
@@ -41,45 +43,63 @@ function toldRoom(room = ''): string {
   return room.trim() === UNNAMED_ROOM ? '' : room;
 }
 
-/**
- * Files are often numbered for their order alone, as 01 客厅 and not as 12 栋 is, and the camera's own number stays before the
- * words of the user.
- */
-const NUMBERED = /^(\d+[-_.、]\s*(?=\D)|\d{2}\s+(?![栋幢座号楼层室房厅人件平米年月期度种])(?=\p{Script=Han}))/u;
-const CAMERA_NUMBER = /^(\d+\s+)?(IMG|DSC|DSCF|DJI|PXL)[-_ ]?[\d_-]{3,}\s+(?=\D)/i;
+/** Files are often numbered for their order alone, as 01 客厅 and 2-卧室 are, and not 12 栋, 90 后婚房 or 08 栋. */
+const NUMBERED = /^(\d+[-_.、]\s*(?=\D)|0\d+\s*(?![栋幢座号楼层室年月])(?=\p{Script=Han}))/u;
 
 /** What stands below a picture; empty where there is nothing to say that a client would understand. */
 export function captionOf({ label, room }: Pick<LayoutItem, 'label' | 'room'>): string {
-  const name = label.trim().replace(NUMBERED, '').replace(CAMERA_NUMBER, '');
-  const saysNothing = !name || name === UNNAMED || name === DROPPED || isPlainName(name);
-  return saysNothing ? room.trim() : name;
+  const name = wordsOfUser(label).replace(NUMBERED, '');
+  return !name || name === UNNAMED || name === DROPPED ? room.trim() : name;
 }
 
-/** The same where nothing else tells the room: results are called by their cameras, which each room counts anew. */
-export function captionWithRoom(item: Pick<LayoutItem, 'label' | 'room'>): string {
-  const [caption, room] = [captionOf(item), item.room.trim()];
-  return caption.includes(room) ? caption : joined(room, caption);
+/** The same with the room, for all pictures of a book: those that would be called alike are told apart by their views. */
+export function captionsOf(items: readonly LayoutItem[]): ReadonlyMap<LayoutItem, string> {
+  const called = items.map((item): [string, LayoutItem] => {
+    const [caption, room] = [captionOf(item), item.room.trim()];
+    return [caption.includes(room) ? caption : joined(room, caption), item];
+  });
+  const alike = grouped(called);
+  const partsOf = ({ view = '' }: LayoutItem) => view.split(' · ');
+  return new Map(
+    called.map(([caption, item]) => {
+      const others = (alike.get(caption) ?? []).map(partsOf);
+      const own = partsOf(item).filter((part) => !others.every((parts) => parts.includes(part)));
+      return [item, caption && joined(caption, ...own)];
+    }),
+  );
 }
 
-/** What the user calls a picture, whatever tools have made of it since: they work on copies, and name these anew. */
-function nameOf(node: CanvasNode, copies: readonly CanvasNode[] = []): string {
-  const name = (isImageNode(node) ? pictureName(node) : (node.vdLabel ?? '')).trim();
-  const isMade = MADE_BY_TOOL.test(name) && !isToolNode(node);
-  const maker = isMade ? presentNode(node.vdSourceId) : node;
-  const original = workedOn(maker) ?? maker;
-  const known = [...copies, node];
-  if (original && picturesOf(original)?.isMedia && !known.includes(original)) return nameOf(original, known);
-  return ownName(name);
+/**
+ * What the user calls a picture, whatever was made of it since: tools and generators name these anew. A result that is in a room
+ * is called by that.
+ */
+function calledBy(node: CanvasNode): Pick<LayoutItem, 'label' | 'view'> {
+  const { way, photograph, made } = originOf(node);
+  const style = isVariantNode(made) ? made.vdStyleName : made && storedContext(made)?.generatorName;
+  let view: string | undefined;
+  for (const each of way) {
+    const name = ownName((isImageNode(each) ? pictureName(each) : (each.vdLabel ?? '')).trim());
+    if (!name || isToolNode(each)) continue;
+    if (!isOfView(name, style)) {
+      const label = name.replace(/ · 正稿$/, '');
+      return { label: view ? captionOf({ label, room: toldRoom(each.vdRoom) }) : label, view };
+    }
+    // What it began with is often a plan, and shows something else.
+    if (CONCEPT.test(name)) return { label: view ? '' : '概念效果图', view: view ?? name.replace(CONCEPT, '') };
+    view ??= name;
+    if (toldRoom(node.vdRoom)) return { label: '', view };
+  }
+  return { label: toldRoom(photograph.vdRoom), view };
 }
 
-/** The picture that a card changes, or shows something in. */
-function workedOn(card: CanvasNode | undefined): CanvasNode | undefined {
-  if (isToolNode(card)) return sourceOf(card);
-  return isSoftPlantNode(card) ? softPlantSourceNode(card) : undefined;
+/** Whether a result is called by its style, and the camera that it shows: the designer's words, and none of the client's. */
+function isOfView(name: string, style?: string | null): boolean {
+  const [, called = name] = /^(?:.+ · )?(.+) · (?:机位 \d+|正稿)$/.exec(name) ?? [];
+  return called === style || (called !== name && STYLE_PRESETS.some((preset) => preset.name === called));
 }
 
 /** A name without what tools have added to it; empty where nothing else is left. */
 function ownName(name: string): string {
-  const own = name.replace(BEFORE_NAME, '').replace(BEHIND_NAME, '');
-  return own.startsWith(UNNAMED_PICTURE) || MADE_BY_TOOL.test(own) ? '' : own;
+  const own = withoutTools(name);
+  return own.startsWith(UNNAMED_PICTURE) ? '' : own;
 }

@@ -13,6 +13,8 @@ export interface LayoutItem extends SeenPicture {
   fedBy?: string;
   label: string;
   room: string;
+  /** Which of the results for a room it is, by its style and its camera. */
+  view?: string | undefined;
 }
 
 /** The words of a page of pictures. They belong to one of these, and go where that goes. */
@@ -127,5 +129,6 @@ function storedItem(stored: Record<string, unknown>): LayoutItem {
     turned: storedTransform(stored.turned),
     label: asText(stored.label),
     room: asText(stored.room),
+    view: text(stored.view),
   };
 }

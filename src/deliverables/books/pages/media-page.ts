@@ -1,6 +1,6 @@
 import type { Box } from '../../../canvas/stage/view/box';
 import type { Point } from '../../../canvas/stage/view/view';
-import { captionWithRoom } from '../config/items';
+import { captionsOf } from '../config/items';
 import type { Book } from '../plan/book';
 import type { BookPicture } from '../plan/book-picture';
 import { layoutPageCopy, type PageWords } from '../plan/page-copy';
@@ -35,7 +35,8 @@ export async function mediaPieces(page: MediaPage, book: Book, sheet: Sheet): Pr
   );
   const shapes = await Promise.all(pictures.map((picture) => shapeOf(picture, book.projectPath)));
   const words = layoutPageCopy(book.layout, page);
-  const captions = page.items.map(captionWithRoom);
+  const all = captionsOf(book.layout.items);
+  const captions = page.items.map((item) => all.get(item) ?? '');
   const known = shapes.map((shape = USUAL_SHAPE) => shape);
   const arranged = arrangement(known, words, sheet, captions.some(Boolean) ? 1 : 0);
   const isLong = arranged.boxes.some((box, place) => captionUnder(box, captions[place], sheet).lines.length > 1);

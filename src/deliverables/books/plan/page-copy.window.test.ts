@@ -23,6 +23,7 @@ test.each([
   ],
   // The numbers of files and cameras are the designer's.
   [['', ''], ['01 客厅', '12 栋外立面'], '客厅 / 12 栋外立面', '设计通过客厅、12 栋外立面呈现'],
+  [['', ''], ['90 后婚房', '24 小时书店'], '90 后婚房 / 24 小时书店', '设计通过90 后婚房、24 小时书店呈现'],
   [['客厅', '客厅'], ['02 IMG_2041 客厅', '奶油风 · 机位 1'], '客厅', '客厅通过 2 张画面呈现'],
   [['', ''], ['奶油风 · 机位 1', '奶油风 · 机位 2'], '空间叙事', '设计通过 2 张画面呈现'],
 ])('until somebody writes it, the copy of a page with rooms %j and names %j speaks of all its pictures', (...page) => {

@@ -6,6 +6,7 @@ import { beginOrCancel, followNodeWork } from '../../../canvas/stage/node-work/n
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { groupsAtInputs } from '../../../generation/runs/expand-inputs';
+import { followEngines } from '../../../providers/engine-news';
 import type { VisionTarget } from '../../../providers/vision';
 import { extractSoftItemsForNode, isExtracting } from '../extraction/extract';
 import { newSoftItem, type SoftConfig, type SoftItem } from '../items';
@@ -27,8 +28,8 @@ export interface Editing {
   /** Who is asked what is in them. */
   readonly target: VisionTarget | null;
   readonly isExtracting: boolean;
-  /** What can be put back. */
-  readonly deleted: SoftItem | null;
+  /** Whether there is something to be put back. */
+  readonly hasDeleted: boolean;
   isSearched(item: SoftItem): boolean;
   change(fields: Partial<SoftConfig>): void;
   changeItem(item: SoftItem, fields: Partial<SoftItem>): void;
@@ -48,7 +49,8 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
   const { vdId: nodeId } = node;
   const live = () => nodeNow(node);
   const searched = new Set<string>();
-  let deleted: { item: SoftItem; place: number } | null = null;
+  /** The last one is put back first. */
+  const deleted: { item: SoftItem; place: number }[] = [];
   let toldAt = 0;
 
   const editing = {
@@ -65,8 +67,8 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     get isExtracting() {
       return isExtracting(live());
     },
-    get deleted() {
-      return deleted?.item ?? null;
+    get hasDeleted() {
+      return deleted.length > 0;
     },
     isSearched: ({ id }: SoftItem) => searched.has(id),
     held: () => live().vdSoft,
@@ -81,13 +83,14 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     add: () => editing.change({ items: [...editing.list.items, newSoftItem()] }),
     remove(item: SoftItem) {
       const { items } = editing.list;
-      deleted = { item, place: items.indexOf(item) };
+      deleted.push({ item, place: items.indexOf(item) });
       editing.told = { words: `已删除「${item.name || '未命名软装'}」`, tone: 'done' };
       editing.change({ items: items.filter((other) => other !== item) });
     },
     putBack() {
-      if (!deleted) return;
-      const items = editing.list.items.toSpliced(deleted.place, 0, deleted.item);
+      const last = deleted.pop();
+      if (!last) return;
+      const items = editing.list.items.toSpliced(last.place, 0, last.item);
       tell('', 'done');
       editing.change({ items });
     },
@@ -113,6 +116,7 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
       endEditing();
       unfollow();
       unfollowCrops();
+      unfollowEngines();
     },
   };
 
@@ -132,7 +136,6 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
   }
 
   function tell(words: string, tone: Editing['told']['tone']): void {
-    deleted = null;
     toldAt = performance.now();
     editing.told = { words, tone };
     draw();
@@ -150,6 +153,11 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
       if (cropThumb && cropThumb !== crops.get(id)) take({ items: withChange(editing.list.items, id, { cropThumb }) });
       crops.set(id, cropThumb);
     }
+  });
+  // The key that was missing can be there now.
+  const unfollowEngines = followEngines(() => {
+    if (editing.told.tone === 'failed') tell('', 'done');
+    else draw();
   });
   const unfollow = followNodeWork((work) => {
     if (work.nodeId !== nodeId) return;

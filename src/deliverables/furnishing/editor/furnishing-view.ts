@@ -35,7 +35,7 @@ export function editorTools(editing: Editing): TemplateResult {
 }
 
 export function editorBody(editing: Editing, renderings: Renderings): TemplateResult {
-  const { list, told, deleted, isExtracting, isSearched, add, putBack } = editing;
+  const { list, told, hasDeleted, isExtracting, isSearched, add, putBack } = editing;
   const begin = ({ currentTarget }: Event) => {
     const rows = currentTarget instanceof Element && currentTarget.closest('.soft-list');
     add();
@@ -49,7 +49,7 @@ export function editorBody(editing: Editing, renderings: Renderings): TemplateRe
     <section class="soft-list">
       <header>
         <p role="status" class=${told.tone}>${told.words}</p>
-        ${deleted ? html`<button class="button quiet" type="button" @click=${putBack}>撤销删除</button>` : nothing}
+        ${hasDeleted ? html`<button class="button quiet" type="button" @click=${putBack}>撤销删除</button>` : nothing}
         <button class="button" type="button" @click=${begin}>＋ 添加软装</button>
       </header>
       <div class="soft-rows">

@@ -3,6 +3,7 @@ import { pictureAddress } from '../../../canvas/stage/media/pictures';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import { guarded } from '../../../shell/guarded';
 import { placeNumber } from '../../../shell/texts';
+import { pressNumber, selectNumber } from '../../select-number';
 import { type SoftItem, softItemStatus } from '../items';
 import type { Editing } from './furnishing-editing';
 import type { Renderings } from './renderings';
@@ -111,6 +112,8 @@ function amount({ id }: SoftItem, { name, sign, value, write }: Amount): Templat
         inputmode="decimal"
         aria-label=${name}
         .value=${writing?.field === field ? writing.text : String(value)}
+        @pointerdown=${pressNumber}
+        @click=${selectNumber}
         @input=${take}
         @blur=${end}
       />
@@ -146,9 +149,10 @@ function productPicture({ productThumb, productImage }: SoftItem): string {
   return productImage && project ? pictureAddress(project.path, productImage) : '';
 }
 
-/** Also of "1,280元", and of the wide digits of Chinese keyboards. */
+/** Also of "1,280元" and "1.2万", and of the wide digits of Chinese keyboards. */
 function amountIn(text: string): number {
-  return Number(/\d*\.?\d+/.exec(text.normalize('NFKC').replace(/[,\s]/g, '')) ?? 0);
+  const [, digits = 0, unit] = /(\d*\.?\d+)([万w])?/i.exec(text.normalize('NFKC').replace(/[,\s]/g, '')) ?? [];
+  return unit ? Math.round(Number(digits) * 1_000_000) / 100 : Number(digits);
 }
 
 function written({ target }: Event): string {

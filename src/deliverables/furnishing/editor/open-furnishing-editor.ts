@@ -32,7 +32,7 @@ export function openSoftEditor(node: SoftNode): void {
       leave,
       closed: editing.end,
       commands: [
-        { id: 'put-back', label: '撤销删除', keys: ['Ctrl+Z'], when: () => !!editing.deleted, run: editing.putBack },
+        { id: 'put-back', label: '撤销删除', keys: ['Ctrl+Z'], when: () => editing.hasDeleted, run: editing.putBack },
       ],
     });
     shell.mask.classList.add('soft-editor');

@@ -14,11 +14,12 @@ import { newCount, outcomeOf, refused, type WorkOutcome } from '../../../canvas/
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { failureText } from '../../../contract/plain';
+import { askForKey } from '../../../generation/controls/ask-for-key';
 import { expandInputs, groupsAtInputs } from '../../../generation/runs/expand-inputs';
 import { askFor, registerWords, type WordsPlace } from '../../../orders/answers-in-words';
 import { shrinkDataUrlForUpload } from '../../../providers/pictures/upload';
 import { chat, NoWordsLeft } from '../../../providers/requests/chat';
-import type { VisionTarget } from '../../../providers/vision';
+import { type VisionTarget, visionProvider } from '../../../providers/vision';
 import { lasting } from '../../../shell/lasting-work';
 import { fittedSize } from '../../../shell/workers/off-screen';
 import { CROP_THUMB_EDGE, cropImageDataURL, SOURCE_EDGE } from '../crops';
@@ -80,7 +81,10 @@ export async function extractSoftItemsForNode(node: SoftNode, choice?: VisionCho
   if (sources.length === 0) return refuse('软装提取节点左侧没有效果图');
   const { visionEngine: engineId, visionModel: model } = node.vdSoft;
   const target = softVisionTarget(choice, { engineId, model });
-  if (!target) return refuse('请先配置可用的视觉识别模型');
+  if (!target) {
+    void askForKey(visionProvider());
+    return refused('请先配置可用的视觉识别模型');
+  }
   const work = beginNodeWork(node, EXTRACTING);
   if ('ending' in work) return work;
   try {

@@ -134,6 +134,66 @@ test('a product that has given way to another one takes its name along; one that
   ]);
 });
 
+test('a product that gives way to a picture without a name is of the same kind; one of an earlier version takes its name along', async () => {
+  const earlier = softPlantItemDefaults({ id: 'a', name: '米白三人沙发', sourceNodeId: 'sofa' });
+  card().vdSoftPlant = { ...card().vdSoftPlant, items: [earlier] };
+  const [size, fileName] = [{ x: 0, y: 900, ow: 30, oh: 20 }, '微信图片_20260614101122(1).jpg'];
+  await putNode({ ...size, id: 'plain', type: 'image', fileName, src: pictureURL(33, 20) });
+  await putNode({ ...size, id: 'cut', type: 'image', label: '实木餐桌 · 去背景', src: pictureURL(34, 20) });
+  await putNode({ ...size, id: 'other', type: 'image', label: '大理石岛台', src: pictureURL(35, 20) });
+  openSoftPlantEditor(card());
+  for (const [row, picture] of [
+    ['第 1 件选图', /^微信图片/],
+    ['第 2 件选图', /^微信图片/],
+  ] as const) {
+    await press(row);
+    await press(picture);
+  }
+  await press('保存');
+  expect(items()).toMatchObject([
+    { category: '沙发', name: '' },
+    { category: '床头柜', name: '' },
+  ]);
+  openSoftPlantEditor(card());
+  await press('第 1 件选图');
+  await press(/^实木餐桌/);
+  await press('第 2 件选图');
+  await press(/^大理石岛台/);
+  await press('保存');
+  expect(items()).toMatchObject([
+    { category: '餐桌', name: '实木餐桌' },
+    { category: '家具', name: '大理石岛台' },
+  ]);
+});
+
+test('how many of a product are placed is what was typed, and not what the wheel makes of it', async () => {
+  openSoftPlantEditor(card());
+  const count = page.getByLabelText('数量').first();
+  await userEvent.click(count);
+  await userEvent.keyboard('4');
+  await userEvent.wheel(count, { delta: { y: 100 } });
+  await press('保存');
+  expect(items()[0]?.qty).toBe(4);
+});
+
+test('a place that was drawn on a rendering stays there when the space is called a plan only afterwards', async () => {
+  openSoftPlantEditor(card());
+  await press('删除', 1);
+  engine.fates.push(makeBlue);
+  await press('生成未植入项（1 张）');
+  await expect.poll(() => [engine.calls.length, workOn(card())]).toEqual([1, undefined]);
+  await press('同步连线商品');
+  await press('框选落位', 1);
+  await draw([0.2, 0.5], [0.6, 0.9]);
+  const places = () => plantingOf(card()).items.map(({ box }) => box?.map((side) => Math.round(side * 10)));
+  await page.getByRole('combobox', { name: '空间图' }).selectOptions('平面图');
+  await expect.element(page.getByText('已框选落位')).toBeVisible();
+  await press('保存');
+  expect([card().vdSoftPlant.spaceType, places()]).toEqual(['plan', [undefined, [2, 5, 6, 9]]]);
+  await undo();
+  expect([card().vdSoftPlant.spaceType, places()]).toEqual(['auto', [undefined]]);
+});
+
 test('what was done in a picture of the space is there again with it, whatever was saved meanwhile', async () => {
   openSoftPlantEditor(card());
   await draw([0.1, 0.1], [0.5, 0.5]);

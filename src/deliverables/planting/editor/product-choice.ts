@@ -7,8 +7,8 @@ import { fileTitle } from '../../../contract/file-names';
 import { answered } from '../../../contract/outcome';
 import type { SoftItem } from '../../furnishing/items';
 import { isSoftNode } from '../../furnishing/soft-node';
-import { describedBy, NOT_PLACED, type SoftPlantItem, softPlantItemDefaults } from '../planting';
-import { labelOf, softPlantItemHasImage } from '../soft-plant-node';
+import { ANY_FURNITURE, describedBy, NOT_PLACED, type SoftPlantItem, softPlantItemDefaults } from '../planting';
+import { labelOf, softPlantItemHasImage, softPlantSourceRecord } from '../soft-plant-node';
 import { softPlantFileThumb } from './thumbnails';
 
 /** The products of the furnishing lists on the canvas that have a picture. */
@@ -43,15 +43,28 @@ export async function softPlantImportProductImage(item: SoftPlantItem): Promise<
 
 type Product = Partial<Pick<SoftPlantItem, 'productImage' | 'productThumb' | 'sourceNodeId'>>;
 
-/** Another picture is another product, which is not placed yet. What it is says its label, unless the user has said it. */
+/**
+ * Another picture is another product, which is not placed yet. What it is says its label, unless the user has said it; a label
+ * that says nothing leaves the kind of thing as it was.
+ */
 function take(item: SoftPlantItem, product: Product, label: string): void {
-  const { category } = softPlantItemDefaults();
-  const isNew = !item.name && item.category === category && !softPlantItemHasImage(item);
-  const none = { productImage: '', productThumb: '', sourceNodeId: '' };
+  const usual = softPlantItemDefaults();
+  const isNew = !item.name && item.category === usual.category && !softPlantItemHasImage(item);
+  const before = isNew ? item : (item.said ?? saidEarlier(item));
   const said = describedBy(label);
+  if (!isNew && !said.name && said.category === ANY_FURNITURE) said.category = before.category;
   const own = {
-    ...(!isNew && item.category !== item.said?.category && { category: item.category }),
-    ...(!isNew && item.name !== item.said?.name && { name: item.name }),
+    ...(item.category !== before.category && { category: item.category }),
+    ...(item.name !== before.name && { name: item.name }),
   };
+  const none = { productImage: '', productThumb: '', sourceNodeId: '' };
   Object.assign(item, none, product, NOT_PLACED, said, own, { said });
+}
+
+/** What its picture has said of a product that an earlier version has stored: that did not take note of it. */
+function saidEarlier({ name, productImage, sourceNodeId }: SoftPlantItem): Pick<SoftPlantItem, 'category' | 'name'> {
+  const node = softPlantSourceRecord(sourceNodeId);
+  const listed = furnishingProducts().find((product) => product.productImage === productImage);
+  const said = describedBy(node ? labelOf(node) : listed?.name || listed?.category);
+  return describedBy(name).name === said.name ? { ...said, name } : said;
 }

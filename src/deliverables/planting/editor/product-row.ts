@@ -3,6 +3,7 @@ import { live } from 'lit-html/directives/live.js';
 import { until } from 'lit-html/directives/until.js';
 import { choice } from '../../../canvas/editing/controls/choice';
 import { placeNumber } from '../../../shell/texts';
+import { pressNumber, selectNumber } from '../../select-number';
 import { MOST_OF_ONE, quantity, SOFT_PLANT_CATEGORIES, type SoftPlantItem } from '../planting';
 import { softPlantItemStatus, softPlantSourceRecord } from '../soft-plant-node';
 import type { PlantingEditing } from './planting-editing';
@@ -61,6 +62,9 @@ export function productRow(
           min="1"
           max=${MOST_OF_ONE}
           .value=${`${item.qty}`}
+          @pointerdown=${pressNumber}
+          @click=${selectNumber}
+          @wheel=${leaveField}
           @change=${({ currentTarget }: Event) => {
             if (!(currentTarget instanceof HTMLInputElement)) return;
             const qty = quantity(currentTarget.value);
@@ -84,6 +88,11 @@ export function productRow(
       ${error ? html`<p class="sp-error">${error}</p>` : nothing}
     </article>
   `;
+}
+
+/** The wheel scrolls the list. In a field that is being written in, it would count up and down. */
+function leaveField({ currentTarget }: Event): void {
+  if (currentTarget instanceof HTMLElement) currentTarget.blur();
 }
 
 function thumbOf({ productThumb, productImage, sourceNodeId }: SoftPlantItem) {

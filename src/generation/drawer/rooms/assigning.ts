@@ -7,18 +7,25 @@ import { canvasNodes } from '../../../canvas/stage/node-list';
 import { nodeReferences, setNodeReferences } from '../../../canvas/stage/node-references';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import { setCurrentRoom } from '../../../canvas/stage/state-sections';
-import { isVariantNode } from '../../variants/variant-node';
+import { originOf } from '../../results/origin';
 import { roomReference } from './room-references';
 
-/** These nodes, and the results made from them, belong to a room from now on; it is worked in. */
+/**
+ * These nodes belong to a room from now on, and so does what was made from them, as far as it was with them, or in no room; it is
+ * worked in.
+ */
 export function applyRoomToSelection(listed: readonly CanvasNode[], room: string): void {
   if (!listed.length) return;
   const before = captureSpaceState();
   const leaving = listed.flatMap(withMembers);
   const left = new Set(leaving.flatMap((node) => node.room || []));
-  const ids = new Set(leaving.map(({ id }) => id));
-  const results = canvasNodes().filter((node) => isVariantNode(node) && ids.has(node.vdSourceId));
-  const moving = new Set([...listed, ...results]);
+  const rooms = new Map(leaving.map((node) => [node.id, node.room]));
+  const isWith = ({ vdRoom }: CanvasNode, { vdId }: CanvasNode) =>
+    rooms.has(vdId) && (!vdRoom || vdRoom === rooms.get(vdId));
+  const made = canvasNodes().filter(
+    (node) => isComparableNode(node) && originOf(node).way.some((from) => isWith(node, from)),
+  );
+  const moving = new Set([...listed, ...made]);
   const [only = ''] = left;
   // Cards of materials or generators have a room, too, and nothing to do with its reference.
   const staying = canvasNodes().filter((node) => !moving.has(node) && (isComparableNode(node) || isGroupNode(node)));

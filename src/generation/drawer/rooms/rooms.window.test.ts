@@ -63,6 +63,26 @@ test('a picture takes its results along, and the last one its room’s reference
   expect([currentRoom(), nodeReferences()]).toEqual(['客厅', before]);
 });
 
+test('all that was made of a picture goes along, but for what is in a room of its own', async () => {
+  const of = (sourceNodeId: string) => ({ generationContext: { version: 1, generatorId: 'g', sourceNodeId } });
+  const made: [id: string, record: object, room: string][] = [
+    ['rendering', { room: '客厅', ...of('living') }, '书房'],
+    ['rendered nowhere', of('living'), '书房'],
+    ['enlarged', { room: '客厅', source: 'rendering' }, '书房'],
+    ['final', { room: '客厅', workedOn: 'made' }, '书房'],
+    ['elsewhere', { room: '卧室', ...of('living') }, '卧室'],
+    ['of another', { room: '客厅', ...of('other') }, '客厅'],
+  ];
+  for (const [id, record] of made) buildImageNode({ id, type: 'image', ...record }, placeholderPicture());
+  afterMutation();
+  const ids = made.map(([id]) => id);
+  const before = roomsOf(...ids);
+  applyRoomToSelection([node('living')], '书房');
+  expect(roomsOf(...ids)).toEqual(made.map(([, , room]) => room));
+  await undo();
+  expect(roomsOf(...ids)).toEqual(before);
+});
+
 test('a room that is left by all but merged pictures keeps its reference, and these take it along', () => {
   const before = nodeReferences();
   const merged = ['living', 'other'].map((id) => ({ id: `merged-${id}`, type: 'image', room: '客厅' }));

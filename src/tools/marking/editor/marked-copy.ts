@@ -50,6 +50,7 @@ export async function addMarkedCopy(marked: Marked, ops: readonly DrawOp[]): Pro
       return addImage(scope, new File([file], 'marked.png', { type: file.type }), ({ w, h }) => ({
         label,
         toolKind: 'mark',
+        workedOn: source.vdId,
         room: (presentNode(source.vdId) ?? source).vdRoom ?? '',
         ...(scope.isOpen() && freeMiddle(cardWidth(w, h))),
       }));

@@ -23,5 +23,12 @@ export function placeOfRepaired(card: ToolNode, size: Size): Point {
 /** What a repaired panorama is, but for its place: it belongs to the room that it shows. */
 export function describeRepaired({ vdId: source }: ToolNode, from: CanvasNode, label: string): ImageFields {
   const { vdRoom: room } = presentNode(from.vdId) ?? from;
-  return { label, toolKind: 'panorama-repair', source, room, edge: { from: source, port: 'source', role: 'flow' } };
+  return {
+    label,
+    toolKind: 'panorama-repair',
+    source,
+    workedOn: from.vdId,
+    room,
+    edge: { from: source, port: 'source', role: 'flow' },
+  };
 }
