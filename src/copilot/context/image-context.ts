@@ -144,13 +144,13 @@ export function takePictures(ids: readonly string[]): void {
   change(nodes.flatMap((node) => attachmentOf(node, false)));
 }
 
-/** Cards can show another result by now. What is locked stays as it was. */
+/** Some can have been deleted, and cards can show another result by now. What is locked stays as it was while it is there. */
 export function refreshPictures(): void {
-  if (holder) return;
   const now = attachments.flatMap((each) => {
     const node = nodeById(each.id);
     const info = nodeInfo(node);
     if (!node || !info) return [];
+    if (holder) return each;
     if (info.src !== each.src) void bringThumbnail(node);
     return { ...each, ...info };
   });
