@@ -368,6 +368,29 @@ test.each([
   expect(bought()).toBe(ROOMS.length);
 });
 
+test.each([
+  ['stopped', stop, '书房', '继续'],
+  ['failed', fail, '客厅', '重试'],
+])(
+  'what is missing of a plan that was %s is not bought by words once it is taken out',
+  async (_how, ends, room, words) => {
+    await say('渲染');
+    await ends();
+    const before = bought();
+    removePicture(room);
+    await say(words);
+    expect([lastPlan()?.phase, bought()]).toEqual(['ready', before]);
+  },
+);
+
+test('what was taken out and added again is one of the pictures, and so is what is made of it', async () => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  removePicture('厨房');
+  addPictures([nodeById('厨房')].flatMap((node) => node ?? []));
+  await say('渲染', '好的', '放大');
+  expect([bought(), planned()?.length]).toEqual([ROOMS.length, ROOMS.length]);
+});
+
 test('what is ordered after one of its pictures was deleted is of the others', async () => {
   await say('渲染');
   deleteNodes(new Set(['厨房']));
