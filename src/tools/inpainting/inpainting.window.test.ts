@@ -121,9 +121,9 @@ test('beneath marks, the card shows the picture that is chosen there, and each k
   connect({ from: 'hall', to: marks.vdId, port: 'image' });
   const made = createToolNode('inpaint', marks, { at: { x: 500, y: 0 } });
   setView({ x: 0, y: 0, scale: 1 });
-  const draw = async (x: number) => {
-    await expect.poll(() => cardPictures(made).every((picture) => pictureTransform(picture))).toBe(true);
-    hands.drag(pointOnPicture(made, x, 0.2), pointOnPicture(made, x + 0.2, 0.4));
+  const draw = async (x: number, card = made) => {
+    await expect.poll(() => cardPictures(card).every((picture) => pictureTransform(picture))).toBe(true);
+    hands.drag(pointOnPicture(card, x, 0.2), pointOnPicture(card, x + 0.2, 0.4));
   };
   const shown = (card = made) =>
     isInpaintNode(card) && [sourceOf(card)?.vdId, areasOf(card).map(({ points }) => points?.[0]?.x.toFixed(1))];
@@ -138,9 +138,12 @@ test('beneath marks, the card shows the picture that is chosen there, and each k
   expect(shown()).toEqual(['room', ['0.1']]);
 
   // So it was stored when a card had areas of one picture only.
-  const earlier = { ...nodeKind('tool')?.write(made), id: 'earlier', drawnOn: 'hall' } as NodeRecord;
-  earlier.inlineOps = [earlier.inlineOps].flat().map((op) => ({ ...Object(op), of: undefined }));
-  expect(shown((await putNode(earlier)) as ToolNode)).toEqual(['room', []]);
+  const record = { ...nodeKind('tool')?.write(made), id: 'earlier', x: 0, y: 400, drawnOn: 'hall' } as NodeRecord;
+  record.inlineOps = [record.inlineOps].flat().map((op) => ({ ...Object(op), of: undefined }));
+  const earlier = (await putNode(record)) as ToolNode;
+  expect(shown(earlier)).toEqual(['room', []]);
+  await draw(0.7, earlier);
+  expect(shown(earlier)).toEqual(['room', ['0.7']]);
   deleteNodes(new Set(['earlier']));
   await aMoment();
   clickOn(made, '清空');
