@@ -115,7 +115,8 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
 
 test('beneath marks, the card shows the picture that is chosen there, and each keeps the areas that are drawn on it', async () => {
   for (const [place, id] of ['room', 'hall'].entries()) {
-    await putNode({ id, type: 'image', x: -3000, y: 900 * place, ow: 400, oh: 300, src: await chart(400, 300) });
+    const [ow, oh] = [400 + place, 300];
+    await putNode({ id, type: 'image', x: -3000, y: 900 * place, ow, oh, src: await chart(ow, oh) });
   }
   const marks = createToolNode('mark', nodeById('room') ?? undefined, { at: { x: 0, y: 0 } });
   connect({ from: 'hall', to: marks.vdId, port: 'image' });
@@ -133,9 +134,14 @@ test('beneath marks, the card shows the picture that is chosen there, and each k
   if (isInpaintNode(made)) expect(await runInlineInpaint(made, '换成绿植')).toMatchObject({ ending: 'refused' });
   await draw(0.5);
   expect(shown()).toEqual(['hall', ['0.5']]);
+  engine.fates.push(async () => refusal(400, 'content policy'));
+  if (isInpaintNode(made)) await runInlineInpaint(made, '换成绿植');
   await aMoment();
   clickOn(marks, '机位 1');
   expect(shown()).toEqual(['room', ['0.1']]);
+  const failed = canvasNodes().find(isErrorNode);
+  if (failed) await retryErrorNode(failed);
+  expect(results()).toMatchObject([{ vdWorkedOnId: 'hall' }]);
 
   // So it was stored when a card had areas of one picture only.
   const record = { ...nodeKind('tool')?.write(made), id: 'earlier', x: 0, y: 400, drawnOn: 'hall' } as NodeRecord;
