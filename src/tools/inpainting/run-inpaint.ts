@@ -1,19 +1,22 @@
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
+import type { GivenCamera } from '../../canvas/graph/given-pictures';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
+import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { refuseIfBusy } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { hasKey, refuseWithoutKey } from '../../generation/controls/ask-for-key';
 import { engineOfRecipe } from '../../generation/recipes/current-recipe';
 import type { ErrorNode } from '../../orders/failed/error-node';
+import { missingPictures } from '../../orders/retrying/asked-again';
 import { runOrders } from '../../orders/runs/run-orders';
 import { isOnPicture } from '../drawing/shapes';
 import type { EditEngine } from '../masked-edit/edit-engines';
-import { type EditRecipe, storedEdit } from '../masked-edit/edit-recipe';
+import { type EditRecipe, isSameEdit } from '../masked-edit/edit-recipe';
 import { maskedEditTask, REPAINTING } from '../masked-edit/run';
 import { saidOfSource, sourceOf } from '../tool-source';
 import { takeAreas } from './area-mask';
-import { areasOf, type InpaintNode, inpaintModelNow } from './inpaint-card';
+import { areasOf, camerasOf, type InpaintNode, inpaintModelNow } from './inpaint-card';
 
 /**
  * Has what is drawn on a card repainted, in the words that the user is asked for unless they are given. `again` is the card of
@@ -47,11 +50,12 @@ async function askForRequest({ vdId }: InpaintNode): Promise<string> {
 
 /** Has the area of an earlier try repainted once more, in the same words, by the model that the card names now. */
 export async function repaintAgain(card: InpaintNode, recipe: EditRecipe, again: ErrorNode): Promise<WorkOutcome> {
-  const source = sourceOf(card);
+  const { area, prompt } = recipe;
+  const isAsked = ({ picture }: GivenCamera) => mediaNodeSource(picture) === area.picture.source;
+  const source = camerasOf(card).find(isAsked)?.picture ?? sourceOf(card);
   if (!source) return refuse(saidOfSource(card) || '找不到来源图片');
   const option = inpaintModelNow(card);
   if (!option) return refuseWithoutKey(engineOfRecipe());
-  const { area, prompt } = recipe;
   return repaint(card, source, { ...option, prompt, ...area, maskDataURL: async () => area.maskDataURL }, again);
 }
 
@@ -71,14 +75,17 @@ export async function repaint(
   again?: ErrorNode,
 ): Promise<WorkOutcome> {
   if (!hasKey(wanted.engineId)) return refuseWithoutKey(wanted.engineId);
+  const missing = missingPictures((failed) => failed.vdSourceId === card.vdId);
   const outcome = await runOrders({
     ...REPAINTING,
     node: card,
     again: again && [again],
-    renews: (failed) => failed.vdSourceId === card.vdId && storedEdit(failed.vdRecipe)?.prompt === wanted.prompt,
     tasks: async () => {
       const request = { ...wanted, maskDataURL: await maskDataURL(), pendingFromNodeId: card.vdId };
-      return [{ ...maskedEditTask(source, wanted, request), again }];
+      const task = maskedEditTask(source, wanted, request);
+      return [
+        { ...task, again: missing.filter((failed) => failed === again || isSameEdit(failed.vdRecipe, task.recipe)) },
+      ];
     },
   });
   if (outcome.ending === 'made' || outcome.ending === 'waiting') unsent.delete(card.vdId);
