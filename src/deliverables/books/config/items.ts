@@ -43,8 +43,9 @@ function toldRoom(room = ''): string {
   return room.trim() === UNNAMED_ROOM ? '' : room;
 }
 
-/** Files are often numbered for their order alone, as 01 客厅 and 2-卧室 are, and not 12 栋, 90 后婚房 or 08 栋. */
-const NUMBERED = /^(\d+[-_.、]\s*(?=\D)|0\d+\s*(?![栋幢座号楼层室年月])(?=\p{Script=Han}))/u;
+/** Files are often numbered for their order alone, as 01 客厅, 2-卧室 and 12 书房 are, and not 12 栋, 90 后婚房 or 08 栋. */
+const NUMBERED =
+  /^(\d+[-_.、]\s*(?=\D)|(0\d+\s*(?![栋幢座号楼层室年月])|\d\d\s+(?![栋幢座号楼层室年月房厅人件米方期度种后]|平(?!面)|小时))(?=\p{Script=Han}))/u;
 
 /** What stands below a picture; empty where there is nothing to say that a client would understand. */
 export function captionOf({ label, room }: Pick<LayoutItem, 'label' | 'room'>): string {

@@ -42,11 +42,11 @@ export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): Page
   return { title, body: `${rooms.join('、') || '设计'}通过${shown}呈现${end}` };
 }
 
-/** What can be seen in all of these pictures. */
+/** What these pictures show together. */
 function subjectOf(items: MediaPage['items']): string {
-  const has = (kind: RegExp) => items.some(({ label, room }) => kind.test(label) || kind.test(room));
-  if (has(DRAWING)) return has(SAMPLE) ? '完整的设计思路' : '空间关系与整体布局';
-  return has(SAMPLE) ? '材质与色彩的搭配' : '空间关系、材质触感与光影层次';
+  const shows = (kind: RegExp) => (item: LayoutItem) => kind.test(item.label) || kind.test(item.room);
+  if (items.some(shows(DRAWING))) return items.some(shows(SAMPLE)) ? '完整的设计思路' : '空间关系与整体布局';
+  return items.every(shows(SAMPLE)) ? '材质与色彩的搭配' : '空间关系、材质触感与光影层次';
 }
 
 /** The rooms that pictures are in; none where one of them is in no room: what is said of the others would be wrong for it. */
