@@ -125,9 +125,10 @@ export function withKnownWords<Book extends LayoutConfig>(book: Book): Book {
 
 /** The words of a book that is `shown` with other pictures, or in another order, and those of the pictures that it lacks there. */
 export function wordsAmongAll(book: LayoutConfig, shown: LayoutConfig): LayoutPageCopy[] {
-  const keys = new Set(shown.items.map(keyOf));
+  const copies = copiesOf(shown);
+  const keys = new Set([...shown.items.map(keyOf), ...copies.flatMap(({ pictures }) => pictures)]);
   const hidden = copiesOf(book).filter(({ pictures }) => !pictures.some((key) => keys.has(key)));
-  return placed([...copiesOf(shown), ...hidden], book.items);
+  return placed([...copies, ...hidden], book.items);
 }
 
 /** Words, and all the pictures for which they were written. */
@@ -148,13 +149,14 @@ function copiesOf(layout: LayoutConfig): KnownCopy[] {
   });
 }
 
-/** In the order of the pictures. Words of which no picture is left go with the last one. */
+/** In the order of the pictures. Words of which no picture is left stay, for when one is back. */
 function placed(copies: readonly KnownCopy[], items: readonly LayoutItem[]): LayoutPageCopy[] {
   const places = new Map(items.map((item, place) => [keyOf(item), place]));
+  const owned = copies.filter(({ pictures }) => pictures.length > 0);
   return inOrder(
-    copies.flatMap((copy) => {
-      const start = Math.min(...copy.pictures.map((key) => places.get(key) ?? Number.POSITIVE_INFINITY));
-      return Number.isFinite(start) ? [{ ...copy, start }] : [];
+    owned.map((copy) => {
+      const [start = -1] = copy.pictures.flatMap((key) => places.get(key) ?? []).toSorted((one, other) => one - other);
+      return { ...copy, start };
     }),
   );
 }

@@ -77,6 +77,18 @@ test('words stay with most of their pictures when one is taken out or moved, and
   expect(book.pageCopy[0]).toMatchObject({ start: 0, title: '', body: '只写了正文' });
 });
 
+test('words are there again when their pictures come back, though all of them had gone', () => {
+  const items = Array.from('甲乙丙', (label) => ({ sourceNodeId: label, src: '', label, room: '' }));
+  const book = { ...layoutConfigDefaults(items), columns: 1, pageCopy: [{ start: 1, title: '厨房', body: '' }] };
+  const without = withItems(book, items.toSpliced(1, 1));
+  const again = withItems(without, items);
+  const titles = [without, again].map((each) => layoutMediaPages(each).map((page) => layoutPageCopy(each, page).title));
+  expect(titles).toEqual([
+    ['甲', '丙'],
+    ['甲', '厨房', '丙'],
+  ]);
+});
+
 test('whatever leaves a book, one by one or at once: no page stands under the words of another room', () => {
   const rooms = [...'客厨卧书'];
   const items = rooms.flatMap((room) =>
