@@ -323,7 +323,7 @@ test.each([
   expect(planned).toEqual(place && of(place).map(({ vdId }) => vdId));
 });
 
-const FILES = ['客厅', '01 主卧', '厨房', 'IMG_2041', '微信图片_20260614101122', '书房'];
+const FILES = ['客厅', '01 主卧', '毛坯厨房', 'IMG_2041', '微信图片_20260614101122', '10 书房'];
 
 test.each([
   ['in no rooms', FILES.map(() => ''), ['客厅', '主卧', '厨房', '', '', '书房'], ['空间叙事', '空间叙事']],
