@@ -229,7 +229,10 @@ const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof O
     is: { style: '新中式', keeps: '保留书架', room: '', caption: '' },
   },
   // Neither its photograph nor its room is there.
-  来自别的项目: { make: async () => pasted(await rendered(), '公寓'), is: { room: '', caption: '' } },
+  来自别的项目的放大图: {
+    make: async () => pasted(await (KINDS.高清放大 as (typeof KINDS)[string]).make(), '公寓'),
+    is: { room: '', caption: '' },
+  },
   来自别的项目的视觉平面: {
     make: async () => pasted(await (KINDS.视觉平面 as (typeof KINDS)[string]).make(), '公寓'),
     is: { style: '艺术海报', keeps: '', room: '', caption: '艺术海报 · 1', mode: 'visual' },
