@@ -1,7 +1,7 @@
 import { sourcesAt } from '../canvas/graph/connected';
 import type { CanvasNode } from '../canvas/stage/canvas-node';
 import { say } from '../canvas/stage/say';
-import { generatorInputs, type SentMaterials } from './inputs';
+import { generatorInputs, type MaterialNames, type SentMaterials } from './inputs';
 
 /** The words that a tool has found for a picture; empty while it has none. */
 export function promptTextFromTool(tool: CanvasNode | null | undefined): string {
@@ -14,10 +14,10 @@ export function materialConnectionRoom(node: CanvasNode): string {
   return (source && generatorInputs().materialRoom?.(source)) ?? '';
 }
 
-/** The materials that are connected to a generator, in words alone; empty without any. */
-export function materialNamesOf(node: CanvasNode): string {
+/** The materials that are connected to a generator, in words alone. */
+export function materialNamesOf(node: CanvasNode): MaterialNames {
   const room = materialConnectionRoom(node);
-  return (room && generatorInputs().materialNames?.(room)) || '';
+  return (room && generatorInputs().materialNames?.(room)) || { text: '', missing: [] };
 }
 
 const NO_MATERIALS: SentMaterials = { sheet: '', text: () => '', missing: [] };

@@ -35,6 +35,13 @@ export interface SentMaterials {
   missing: readonly string[];
 }
 
+export interface MaterialNames {
+  /** Empty when none has a name. */
+  text: string;
+  /** The surfaces that have a picture only. */
+  missing: readonly string[];
+}
+
 /**
  * What nodes of other features give to the generators that they are connected to. Each feature registers its part; runs
  * and panels do without those that are missing.
@@ -49,8 +56,8 @@ interface GeneratorInputs {
   /** The room whose materials a material node sets. */
   materialRoom(source: CanvasNode): string;
   materials(room: string): Promise<SentMaterials>;
-  /** The materials of a room in words alone, for a picture that is made from nothing else; empty when it has none. */
-  materialNames(room: string): string;
+  /** The materials of a room in words alone, for a picture that is made from nothing else. */
+  materialNames(room: string): MaterialNames;
 }
 
 const registered: Partial<GeneratorInputs> = {};

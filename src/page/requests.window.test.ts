@@ -21,6 +21,7 @@ import { runGenerate } from '../generation/drawer/runs/run-generate';
 import { buildGeneratorGroup, type GeneratorNode } from '../generation/generator/generator-node';
 import { recipeDefaults, sceneInWeather } from '../generation/recipes/recipe';
 import { rerollGeneratedImage } from '../generation/reroll/reroll';
+import { storedContext } from '../generation/results/generation-context';
 import { runGeneratorNode } from '../generation/runs/run-generator';
 import { putMarks } from '../generation/test-marks';
 import { putPhotograph } from '../generation/test-photographs';
@@ -190,7 +191,8 @@ const refine =
       consistencyReferenceIds: others.map(({ vdId }) => vdId),
     };
     const record = { id: 'next', x: 2900, continuationContext };
-    const next = await put({ ...beside, params: { ...setting.params, ...changed }, record });
+    const params = { ...storedContext(base)?.paramsSnapshot, ...changed };
+    const next = await put({ ...beside, params, record });
     if (change) mark(base.vdId, 'next', '换掉茶几', change === 'marked');
     else connect({ from: base.vdId, to: 'next', port: 'structure' });
     await runGeneratorNode(next);
@@ -469,6 +471,10 @@ const ROWS: Record<string, () => Promise<void>> = {
     'marked',
   ),
   '精修 · 空间渲染，同组两张，只写了修改，夜晚的光影': refine({ pictures: ['客厅', '餐厅'], light: NIGHT }, {}, 'said'),
+  '精修 · 空间渲染，同组两张，夜晚的光影，改了天气': refine(
+    { pictures: ['客厅', '餐厅'], light: NIGHT },
+    { weather: '雨天' },
+  ),
   '精修 · 平面表现': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'plan' } }),
   '精修 · 概念效果图': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'concept' } }),
   '精修 · 概念效果图，参考图：氛围，夜晚的光影，另一张平面图': refine(

@@ -73,7 +73,7 @@ export function saidIn(body: unknown): string {
   const { data, choices, error, errors, message, msg, error_msg, detail } = asRecord(firstOf(body));
   const inside = [data, choices].map((part) => asRecord(firstOf(part)).error);
   const said = [error, errors, message, msg, error_msg, detail, ...inside].map(wordsOf).find(Boolean) ?? '';
-  return /^(ok|success)$/i.test(said) ? '' : said;
+  return /^(ok|success)$|(?<![不未没])成功[。！]?$/i.test(said) ? '' : said;
 }
 
 /** The number of a task that makes what was ordered. */
@@ -85,22 +85,21 @@ export function namesTask(text: string): boolean {
 }
 
 /** By what services say that an order is taken on. */
-const TAKEN_ON =
-  /已(提交|受理|接收|创建|加入|进入)|提交成功|(排队|生成|处理|进行)中|\b(submitted|queued|accepted|processing)\b/i;
+const TAKEN_ON = /已(提交|受理|接收|创建|加入|进入)|提交成功|(排队|生成)中|\b(submitted|queued)\b/i;
 
 /** Codes that tell of no failure. */
 const FINE = /^(|0+|1|20\d|ok|success)$/i;
 
 /**
- * Whether an answer without what was ordered may come from a service that makes it all the same. It is a refusal only where
- * it tells of a failure, in a field for that, by a code or in known words.
+ * Whether an answer without what was ordered comes from a service that makes it all the same: it names a task, or says so, and
+ * does not tell of a failure in a field for that or by a code.
  */
 export function mayBeTakenOn(text: string): boolean {
   const body = asRecord(firstOf(bodyOf(text)));
   const { message, msg, code, success, ...others } = body;
   if (success === false || !FINE.test(String(code ?? '')) || saidIn(others)) return false;
   const said = saidIn(body);
-  return namesTask(text) || TAKEN_ON.test(said) || refusalOf(200, said) === 'service';
+  return namesTask(text) || TAKEN_ON.test(said) || (success === true && refusalOf(200, said) === 'service');
 }
 
 /** Some put what they say into a list. */

@@ -13,6 +13,7 @@ test.each<[status: number, detail: string, about: EngineFailure]>([
   [429, `${GOOGLE}0, model: gemini-3-pro-image\nPlease retry in 34.07s.`, 'credit'],
   [429, `${GOOGLE}10, model: gemini-3-pro-image\nPlease retry in 34.07s.`, 'busy'],
   [429, '账户余额不足，详见 https://own.example/docs/rate-limits。', 'credit'],
+  [400, 'Access denied. For details, see: https://own.example/error-code#overdue-payment', 'credit'],
   [429, 'Rate limit: 0 remaining, add credits for more', 'busy'],
   [200, 'TASK_QUEUE_MAXED', 'busy'],
   [200, '当前任务队列已满，请稍后重试', 'busy'],

@@ -75,7 +75,8 @@ const WORDS: Array<[RegExp, EngineFailure]> = [
     'unfit',
   ],
   [/\b(parameter|field|argument|input|endpoint)s?\b.{0,60}\bnot (supported|allowed|permitted|recogni[sz]ed)/i, 'unfit'],
-  [/not supported (in|by|with|for) (the|this) .{0,40}(endpoint|model)|not (a chat model|implemented)/i, 'unfit'],
+  [/not supported (in|by|with|for) (the|this) .{0,40}(endpoint|model)|not a chat model/i, 'unfit'],
+  [/\bnot implemented\b/i, 'address'],
   [/\b(image|prompt|messages|field)\b.{0,20}\bis required|missing required/i, 'unfit'],
   [/(未知|不支持|不识别).{0,8}(参数|字段|接口)|(参数|字段|接口).{0,20}(不支持|不存在|未知)/, 'unfit'],
 ];
@@ -95,12 +96,12 @@ const STATUSES = new Map<number, EngineFailure>([
   [504, 'time-out'],
 ]);
 
-/** Their words are those of a page's name. */
+/** Who asks too often is sent to pages whose names speak of limits and of bills alike. */
 const LINKS = /https?:\/\/[\w.~:/?#@!$&*+,;=%-]+/gi;
 
 /** What a refusal is about, by its status and what the service says of it. */
 export function refusalOf(status: number, detail: string): EngineFailure {
-  const said = detail.replace(LINKS, '');
+  const said = status === TOO_MANY ? detail.replace(LINKS, '') : detail;
   const [, told] = WORDS.find(([words]) => words.test(said)) ?? [];
   // Services word it in many ways, and name the model, the field or the price that has its limit. An empty account is none of them.
   const passes = told !== 'credit' || (PASSES.test(said) && !NOTHING_LEFT.test(said));

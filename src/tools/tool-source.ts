@@ -11,15 +11,14 @@ import { toolOf } from './tools';
  */
 export function sourceOf({ vdSourceId, vdToolKind, vdDrawnOnId }: ToolFields): CanvasNode | undefined {
   const given = picturesGiven(presentNode(vdSourceId));
-  const pictures = toolOf(vdToolKind)?.withoutMarks ? given.flatMap(beneathMarks) : given;
+  const pictures = toolOf(vdToolKind)?.withoutMarks ? given.flatMap((each) => beneathMarks(each) ?? []) : given;
   return pictures.find(({ vdId }) => vdId === vdDrawnOnId) ?? pictures[0];
 }
 
-/** The one that is seen there comes first. */
-function beneathMarks(given: CanvasNode): CanvasNode[] {
-  const pictures = camerasGiven(given).map(({ picture }) => picture);
-  const isSeen = ({ vdId }: CanvasNode) => vdId === given.vdSourceId;
-  return [...pictures.filter(isSeen), ...pictures.filter((picture) => !isSeen(picture))];
+/** The one that is seen there: the user chooses it. */
+function beneathMarks(given: CanvasNode): CanvasNode | undefined {
+  const cameras = camerasGiven(given);
+  return (cameras.find(({ picture }) => picture.vdId === given.vdSourceId) ?? cameras[0])?.picture;
 }
 
 /** What the user is told while the node that the card is connected to has no picture yet; empty without such a node. */

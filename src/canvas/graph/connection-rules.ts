@@ -3,7 +3,9 @@ import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../stage/constants';
 import type { ConnectionRule } from '../stage/node-in-graph';
 import { nodeKind } from '../stage/node-kinds';
 import { type InputPort, PORT } from '../stage/port-types';
+import { sourcesAt } from './connected';
 import { getNodeDef } from './core';
+import { camerasGiven } from './given-pictures';
 import { graphNodePortTypes, isMediaConnectionSource } from './node-ports';
 import { graphStore } from './open-graph';
 
@@ -71,7 +73,7 @@ export function graphPortForConnection(from: CanvasNode, to: CanvasNode): string
 export function freePicturePort(to: CanvasNode): string | null {
   const inputs = inputsOf(to).filter(({ type }) => type === PORT.MEDIA);
   const free = rulesOf(to)?.find(({ port, max }) =>
-    inputs.some((input) => input.id === port && hasRoom(to, input, max)),
+    inputs.some((input) => input.id === port && hasRoom(to, input, max, max && arrivingAt(to, port))),
   );
   return free?.port ?? null;
 }
@@ -91,8 +93,24 @@ function inputsOf(node: CanvasNode): InputPort[] {
   return getNodeDef(node.vdType)?.inputs.filter(({ type }) => types.includes(type)) ?? [];
 }
 
-function hasRoom(to: CanvasNode, { id, max = 1 }: InputPort, most?: ConnectionRule['max']): boolean {
-  return graphStore().inputCount(to.vdId, id) < (most?.(to) ?? max);
+function hasRoom(
+  to: CanvasNode,
+  { id, max = 1 }: InputPort,
+  most?: ConnectionRule['max'],
+  present = graphStore().inputCount(to.vdId, id),
+): boolean {
+  return present < (most?.(to) ?? max);
+}
+
+/**
+ * How many pictures come to an input: a single line can bring several, and one that brings none yet has its place. Where `coming`
+ * marks some of them, only the lines count.
+ */
+export function arrivingAt(to: CanvasNode, port: string, coming?: CanvasNode): number {
+  const seen = (source: CanvasNode) => camerasGiven(source).map(({ picture }) => picture);
+  const pictures = new Set(sourcesAt(to, port).flatMap(seen));
+  const isMarking = !!coming && seen(coming).some((picture) => pictures.has(picture));
+  return Math.max(isMarking ? 0 : pictures.size, graphStore().inputCount(to.vdId, port));
 }
 
 /** How many pictures a tool works on. */

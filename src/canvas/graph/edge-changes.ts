@@ -3,7 +3,7 @@ import { failureText } from '../../contract/plain';
 import type { CanvasNode } from '../stage/canvas-node';
 import { pushUndoCommand } from '../stage/history/history';
 import { forgetAbsentEnds, withAbsentEnds } from './absent-ends';
-import { graphPortForConnection, isPlan, structureInputCount, toolPictures } from './connection-rules';
+import { arrivingAt, graphPortForConnection, isPlan, structureInputCount, toolPictures } from './connection-rules';
 import { connect, disconnect, graphStore, reconnect, restoreGraphEdges } from './open-graph';
 
 /**
@@ -64,7 +64,9 @@ export function fillInput(
   let refusal: unknown;
   for (const source of sources) {
     try {
-      made.push(connectImage(source, target, port).id);
+      // What takes the place of the first one is seen, however many come behind it.
+      const present = isSingle ? graphStore().inputCount(target.vdId, port) : arrivingAt(target, port, source);
+      made.push(connectImage(source, target, port, present).id);
       if (isSingle) break;
     } catch (failure) {
       refusal = failure;
@@ -107,9 +109,9 @@ export function replaceEdges(
   pushEdgeExchange(replaced, made);
 }
 
-function connectImage(source: CanvasNode, target: CanvasNode, port: string): Readonly<EdgeRecord> {
+function connectImage(source: CanvasNode, target: CanvasNode, port: string, present: number): Readonly<EdgeRecord> {
   const most = port === 'structure' ? structureInputCount(target) : 1;
-  if (graphStore().inputCount(target.vdId, port) >= most) {
+  if (present >= most) {
     throw new Error(`最多连接 ${most} 个${isPlan(target) ? '楼层' : '机位'}`);
   }
   const edge = createGraphEdge(source, target, port === 'style' ? 'style' : 'flow', port);

@@ -47,7 +47,7 @@ export interface NodeInGraph<Live extends CanvasNode> {
    * The user draws an edge that is there already. Answers how the node gets again what that brought, where the user has taken
    * it out since: as an undo step of its own.
    */
-  inputAgain?(node: Live, from: CanvasNode): (() => void) | undefined;
+  broughtAgain?(node: Live, from: CanvasNode): (() => void) | undefined;
   /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
   inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
   /** The edges in whose place this one is seen: the node stands for others, which are not on the canvas now. */

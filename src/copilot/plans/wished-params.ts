@@ -1,5 +1,5 @@
 import { clonePlain } from '../../contract/plain';
-import { WEATHER_CASCADE, WEATHERS } from '../../generation/recipes/blocks';
+import { lateWeather, WEATHER_CASCADE, WEATHERS } from '../../generation/recipes/blocks';
 import { withStyle } from '../../generation/recipes/changes';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { applyWeather, type Recipe } from '../../generation/recipes/recipe';
@@ -34,6 +34,5 @@ export function wishedParams(recipe: Recipe, looks: Looks, keep: readonly string
  */
 function skyOf({ weather, time }: Looks, before: string): string | undefined {
   const isOfDay = (each: string) => (WEATHERS as readonly string[]).includes(each);
-  const late = [...WEATHER_CASCADE].find(([each, suggested]) => !isOfDay(each) && suggested.time === time)?.[0];
-  return late ?? weather ?? (time && !isOfDay(before) ? WEATHERS[0] : undefined);
+  return lateWeather(time) ?? weather ?? (time && !isOfDay(before) ? WEATHERS[0] : undefined);
 }

@@ -1,4 +1,5 @@
 import { isSame } from '../../canvas/editing/writing/merged';
+import { type OwnStep, ownStep } from '../../canvas/editing/writing/own-step';
 import { afterMutation, followMutations } from '../../canvas/stage/after-mutation';
 import { nodeNow } from '../../canvas/stage/node-list';
 import { beginOrCancel, followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
@@ -6,13 +7,15 @@ import { say } from '../../canvas/stage/say';
 import { clamp } from '../../contract/numbers';
 import { asRecord } from '../../contract/plain';
 import type { VisionTarget } from '../../providers/vision';
+import type { Command } from '../../shell/keys/commands';
+import { isEditableActiveElement } from '../../shell/keys/focus';
 import { rewriteBook } from '../books/card/book-step';
 import { bookName, showPage } from '../books/card/layout-card';
 import type { LayoutNode } from '../books/card/layout-node';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../books/config/layout-config';
 import { type Book, presentLayout, takeBook } from '../books/plan/book';
 import { mergedBook } from '../books/plan/merged-book';
-import { type PageWords, setLayoutPageCopy, withItems, wordsAmongAll } from '../books/plan/page-copy';
+import { type PageWords, setLayoutPageCopy, withItems, withKnownWords, wordsAmongAll } from '../books/plan/page-copy';
 import { type LayoutPage, layoutPagePlan } from '../books/plan/page-plan';
 import { generateLayoutBookCopy, isWritingCopy } from '../copywriting/write-book';
 import { softVisionTarget } from '../furnishing/vision-choices';
@@ -49,6 +52,10 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
   let page = node.vdLayoutDesiredPage;
   let told: BookEditing['told'] = { words: '', tone: 'hint' };
   let isOpen = true;
+  /** What a model has written here last: as in the node, it can be taken back, and nothing of either is lost. */
+  let written: OwnStep<LayoutConfig> | undefined;
+  /** Since then, the user has typed: in a field, Ctrl+Z takes that back. */
+  let isTyping = false;
   /** What is drawn, until the book changes. */
   let taken: { book: Book; plan: LayoutPage[] } | undefined;
 
@@ -94,8 +101,12 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     get isWriting() {
       return isWritingCopy(live());
     },
-    change: (fields) => take({ ...layout, ...fields }),
+    change(fields) {
+      isTyping = true;
+      take({ ...layout, ...fields });
+    },
     changeWords(words) {
+      isTyping = true;
       const next = { ...layout };
       const shown = editing.plan[editing.page];
       if (shown) setLayoutPageCopy(next, shown, words);
@@ -131,9 +142,28 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       return;
     }
     putWords();
+    const before = layout;
     const { ending, failed, message } = await generateLayoutBookCopy(live(), target, { layout });
-    tell(message, (ending === 'made' || ending === 'cancelled') && !failed ? 'done' : 'failed');
+    const after = presentLayout(live());
+    const earlier = { ...after, concept: before.concept, pageCopy: wordsAmongAll(after, before) };
+    const isReplaced = !isSame(earlier, after);
+    if (isReplaced) written = ownStep(earlier, after, (change) => take(change(layout)), mergedBook);
+    isTyping = false;
+    const hadWords = before.concept.trim() || before.pageCopy.some(({ title, body }) => title || body);
+    const hint = isReplaced && hadWords ? '。按 Ctrl+Z 换回原来的文案' : '';
+    tell(message + hint, (ending === 'made' || ending === 'cancelled') && !failed ? 'done' : 'failed');
   }
+
+  const wordsStep = (way: 'undo' | 'redo', command: Pick<Command, 'label' | 'keys'>, words: string): Command => ({
+    ...command,
+    id: `${way}-words`,
+    reach: 'fields',
+    when: () => written?.isDone === (way === 'undo') && !editing.isWriting && !(isTyping && isEditableActiveElement()),
+    run() {
+      written?.[way]();
+      tell(words, 'done');
+    },
+  });
 
   /** The node has the user's words before others take their place: those stay where none come, and an undo finds them. */
   function putWords(): void {
@@ -153,10 +183,14 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
 
   return {
     editing,
+    commands: [
+      wordsStep('undo', { label: '撤销', keys: ['Ctrl+Z'] }, '已换回原来的文案。按 Ctrl+Y 找回新写的'),
+      wordsStep('redo', { label: '重做', keys: ['Ctrl+Y', 'Ctrl+Shift+Z'] }, '已找回新写的文案'),
+    ],
     content: () => layout,
     held: () => presentLayout(live()),
     // Earlier versions have kept it beside the pictures whose words were being written.
-    read: (stored: unknown) => storedLayoutConfig(asRecord(stored).layout ?? stored),
+    read: (stored: unknown) => withKnownWords(storedLayoutConfig(asRecord(stored).layout ?? stored)),
     take,
     merge: mergedBook,
     save() {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { changeFields } from '../../canvas/editing/history/fields';
@@ -176,6 +176,34 @@ test('texts that come after a change are not taken back with it, nor is what can
   await expect.poll(() => titles(live())[2]).toBe('窗前');
 });
 
+test('words that the user had written come back in the editor, and what was bought in their place is not lost', async () => {
+  const body = page.getByLabelText('设计概念');
+  openLayoutEditor(await putBook({ pageCopy: [{ start: 1, title: '旧文', body: '写好的。' }] }));
+  await body.fill('我写的概念。');
+  for (const words of ['光从湖面折入。', copy('湖光'), copy('灯下'), copy('窗前')]) says(words);
+  await press(/^生成整册文案/);
+  await status().toHaveTextContent('按 Ctrl+Z 换回原来的文案');
+  await page.getByLabelText('标题', { exact: true }).fill('王宅一期');
+  await press('16:9 横版');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(body).toHaveValue('我写的概念。');
+  await userEvent.keyboard('{Control>}y{/Control}');
+  await expect.element(body).toHaveValue('光从湖面折入。');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await press('保存');
+  expect([live().vdLayout.title, live().vdLayout.concept, ...titles(live())]).toEqual([
+    '王宅一期',
+    '我写的概念。',
+    '客厅',
+    '旧文',
+    '书房',
+  ]);
+  await undo();
+  expect([live().vdLayout.concept, ...titles(live())]).toEqual(['光从湖面折入。', '湖光', '灯下', '窗前']);
+  await undo();
+  expect([live().vdLayout.concept, ...titles(live())]).toEqual(['我写的概念。', '客厅', '旧文', '书房']);
+});
+
 test('nothing more is bought for a book that has been deleted, nor by a press that was meant for the end', async () => {
   openLayoutEditor(await putBook());
   let answer = () => {};
@@ -296,7 +324,10 @@ test('what is typed stays as it is typed, and goes with its picture', async () =
   await press('保存');
   const { vdLayout: layout } = live();
   expect(layout.items.map(({ room }) => room)).toEqual(['主卧', '客厅']);
-  expect(layout.pageCopy).toEqual([{ start: 1, title: '', body: '光在墙上。' }]);
+  expect(layoutMediaPages(layout).map((each) => layoutPageCopy(layout, each).body === '光在墙上。')).toEqual([
+    false,
+    true,
+  ]);
 });
 
 test('a picture that is taken out does not come back by the generator that has made it', async () => {

@@ -51,6 +51,7 @@ export function openLayoutEditor(node: CanvasNode | null | undefined): void {
       commands: [
         { id: 'page-back', label: '上一页', keys: ['PageUp'], run: () => editing.turn(-1) },
         { id: 'page-on', label: '下一页', keys: ['PageDown'], run: () => editing.turn(1) },
+        ...state.commands,
       ],
     });
     shell.mask.id = 'layout-mask';

@@ -1,5 +1,5 @@
 import { graphInputNodeForPort, graphInputNodesForPort, sourcesOf } from '../../canvas/graph/connected';
-import { isPlan, structureInputCount } from '../../canvas/graph/connection-rules';
+import { arrivingAt, isPlan, structureInputCount } from '../../canvas/graph/connection-rules';
 import { connectCanvasImages, fillInput, removeEdges, replaceEdges } from '../../canvas/graph/edge-changes';
 import { camerasGiven } from '../../canvas/graph/given-pictures';
 import { graphStore } from '../../canvas/graph/open-graph';
@@ -89,7 +89,7 @@ async function attachCameraFiles(generator: CanvasNode, files: readonly NewPictu
   const name = cameraName(generator);
   const pictures = files.filter(canBePicture);
   const most = structureInputCount(generator);
-  const present = graphStore().inputCount(generator.vdId, 'structure');
+  const present = arrivingAt(generator, 'structure');
   const coming = pictures.slice(0, Math.max(0, most - present));
   const left = pictures.length - coming.length;
   if (files.length && !pictures.length) say(`${name}添加失败：${NO_PICTURE}`, true);

@@ -27,10 +27,11 @@ export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorPar
   const own = generator.vdParams;
   const given = paramsFromNodes(generator);
   const params = inMadeSize({ ...own, ...given });
-  // The scene of another style knows nothing of it.
-  if (given.blocks && own.weather !== WEATHERS[0]) {
-    params.blocks = { ...given.blocks, ...WEATHER_CASCADE.get(own.weather) };
-  }
+  // The scene of another style knows nothing of a weather that was chosen here.
+  const suggested = WEATHER_CASCADE.get(own.weather);
+  const isChosen =
+    own.weather !== WEATHERS[0] || (['time', 'light'] as const).every((key) => own.blocks?.[key] === suggested?.[key]);
+  if (given.blocks && isChosen) params.blocks = { ...given.blocks, ...suggested };
   // A free view offers nothing of a scene but its style.
   if (params.designMode === DESIGN_MODE_CONCEPT) {
     const { blocks } = findStylePreset(params.styleId, DESIGN_MODE_CONCEPT);

@@ -22,8 +22,8 @@ export function createTextToImageFromPrompt(tool: CanvasNode, at: Point): Genera
   return createTextToImageNode(at, { prompt, tool });
 }
 
-/** The words that generators have taken over from the tool at their input. */
-const taken = new WeakMap<GeneratorNode, string>();
+/** The words that generators have taken over from the tool at their input, by their ids. */
+const taken = new Map<string, string>();
 
 /**
  * A generator without words of its own takes over those of its tool, as these are now: they stay when the line is cut. What the
@@ -35,12 +35,12 @@ export function followPromptTools(): void {
       if (!isGeneratorNode(node) || !node.vdTextOnly) continue;
       const tool = graphInputNodeForPort(node, 'prompt');
       const words = promptTextFromTool(tool);
-      const isTyped = node.vdPrompt !== '' && node.vdPrompt !== (taken.get(node) ?? words);
-      if (!tool || isTyped) {
-        taken.delete(node);
-      } else {
+      const isTyped = node.vdPrompt !== '' && node.vdPrompt !== (taken.get(node.vdId) ?? words);
+      if (isTyped) {
+        taken.delete(node.vdId);
+      } else if (tool) {
         node.vdPrompt = words;
-        taken.set(node, words);
+        taken.set(node.vdId, words);
       }
     }
   });

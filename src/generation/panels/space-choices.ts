@@ -1,15 +1,16 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type Choice, choice, labelledChoice, lockedBy } from '../../canvas/editing/controls/choice';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { clonePlain } from '../../contract/plain';
 import { markedCameras } from '../cameras';
 import { changeParams } from '../controls/edits';
 import { sharedParams } from '../controls/shared-params';
 import { effectiveGeneratorLight, effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
-import { BLOCK_DEFS, WEATHER_CASCADE } from '../recipes/blocks';
-import { withStyle, withWeather } from '../recipes/changes';
+import { BLOCK_DEFS, WEATHER_CASCADE, weatherOf } from '../recipes/blocks';
+import { withStyle } from '../recipes/changes';
 import { findStylePreset, stylePresetsForMode } from '../recipes/design-modes';
-import { batchOf } from '../recipes/recipe';
+import { applyWeather, batchOf } from '../recipes/recipe';
 import { VISUAL_WHITESPACES } from '../recipes/style-presets';
 
 interface Inputs {
@@ -71,7 +72,7 @@ export function styleChoice(node: GeneratorNode, { isVisual, style }: Inputs): T
 }
 
 /** Of a room, the weather; of a base image, where it keeps clear for words. */
-export function secondChoice(node: GeneratorNode, { isVisual }: Inputs): TemplateResult {
+export function secondChoice(node: GeneratorNode, { isVisual, style }: Inputs): TemplateResult {
   if (isVisual) {
     const { given, lock } = sharedParams(node);
     const reason = lock('visualWhitespace');
@@ -92,13 +93,18 @@ export function secondChoice(node: GeneratorNode, { isVisual }: Inputs): Templat
     const value = light.weather || '晴天';
     return noted({ name: '天气', tip: BY_LIGHT.tip, options, value, isLocked: true }, BY_LIGHT.note);
   }
-  const value = node.vdParams.weather || '晴天';
+  // Beside a style reference, nothing is asked for the scene of the style.
+  const value = style ? node.vdParams.weather || '晴天' : weatherOf(effectiveGeneratorParams(node));
   const { marked, areAll } = markedCameras(node);
   if (areAll) {
     const shown = `天气 · ${BY_MARKS.kept}`;
     return noted({ name: '天气', tip: BY_MARKS.tip, options, value, shown, isLocked: true }, '只改标记处');
   }
-  const choose = (weather: string) => changeParams(node, withWeather(node.vdParams, weather));
+  const choose = (weather: string) => {
+    const params = clonePlain(node.vdParams);
+    applyWeather(params, weather);
+    changeParams(node, params);
+  };
   return noted({ name: '天气', options, value, choose }, marked.length ? BY_MARKS.rest : '可选，仅调整天气氛围');
 }
 

@@ -2,7 +2,9 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { setSelection } from '../../canvas/editing/selection/selection';
+import { connectCanvasImages } from '../../canvas/graph/edge-changes';
 import { connect, disconnect, graphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { buildImageNode } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { pushUndoCommand, redo, undo } from '../../canvas/stage/history/history';
@@ -16,13 +18,16 @@ import { syncModels } from '../../providers/registry/sync-models';
 import { changeParams } from '../controls/edits';
 import { attachImageFileToGraphPort } from '../controls/feeding';
 import { createGeneratorNode, createTextToImageNode } from '../generator/create-generator';
+import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { registerGeneratorInputs } from '../inputs';
 import type { GeneratorParams } from '../recipes/generator-params';
+import { recipeDefaults } from '../recipes/recipe';
 import { startGeneration } from '../start-generation';
 import { putMarks } from '../test-marks';
 import { button, connectPictures, list, openPanelProject } from '../test-panels';
 import { openGeneratorAdvanced } from './advanced';
+import { paramKind } from './param-kind';
 
 await page.viewport(1000, 800);
 const answers = openTestNodes();
@@ -185,12 +190,44 @@ test('what is written in the settings behind the panel is seen on it', async () 
   await expect.element(page.getByText('视觉要求：秋季新品海报 · 保留壁炉')).toBeVisible();
 });
 
-test('the style comes back with its own scene when the rain has gone', async () => {
-  await list('方案配方').selectOptions('neoch');
-  await list('天气').selectOptions('雨天');
-  expect(generator.vdParams.blocks).toMatchObject({ time: '阴天 · 漫射', light: '自然柔光' });
-  await list('天气').selectOptions('晴天');
-  expect(generator.vdParams.blocks).toMatchObject({ time: '黄昏 · 暖光', light: '电影级布光' });
+test('the weather on the panel is the one that is ordered, in each style, also where a parameter node gives that', async () => {
+  const shown = () => (list('天气').element() as HTMLSelectElement).value;
+  const ordered = () => {
+    const { weather, blocks } = effectiveGeneratorParams(generator);
+    return `${shown()}: ${blocks.time}, ${blocks.light}${weather === shown() ? '' : `, ${weather}`}`;
+  };
+  const SUGGESTED = [
+    '雨天: 阴天 · 漫射, 自然柔光',
+    '晴天: 中午 · 晴朗, 明亮通透',
+    '黄昏: 黄昏 · 暖光, 电影级布光',
+    '晴天: 中午 · 晴朗, 明亮通透',
+  ];
+  const press = async () => {
+    const seen = [ordered()];
+    for (const [weather = ''] of SUGGESTED.map((each) => each.split(':'))) {
+      await list('天气').selectOptions(weather);
+      await nextFrame();
+      seen.push(ordered());
+    }
+    return seen;
+  };
+  const OWN = {
+    cream: '晴天: 中午 · 晴朗, 自然柔光',
+    neoch: '黄昏: 黄昏 · 暖光, 电影级布光, 晴天',
+    wabi: '晴天: 清晨 · 柔光, 自然柔光',
+    warm: '黄昏: 黄昏 · 暖光, 电影级布光, 晴天',
+  };
+  for (const [style, own] of Object.entries(OWN)) {
+    await list('方案配方').selectOptions(style);
+    await nextFrame();
+    expect(await press(), style).toEqual([own, ...SUGGESTED]);
+  }
+  changeParams(generator, recipeDefaults());
+  const record = { id: 'param', type: 'param', x: 700, y: 20, params: { styleId: 'neoch', styleName: '新中式' } };
+  await paramKind.build(record, { deferMedia: false });
+  connect({ from: 'param', to: generator.vdId, port: 'params' });
+  await nextFrame();
+  expect(await press()).toEqual([OWN.neoch, ...SUGGESTED]);
 });
 
 test('where only marks are followed, nothing else can be chosen; an unmarked picture takes the choices', async () => {
@@ -253,6 +290,22 @@ test('pictures that are dragged into a frame are connected there, and stay where
   setSelection(all);
   await dragTo('[data-camera-slot]');
   expect([edges().length, toasts().at(-1)]).toEqual([4, '1 张未添加（最多连接 4 个机位）']);
+});
+
+test('where one line brings four pictures, a fifth is refused and not brought in; marks on one of them still come', async () => {
+  const pictures = await connectPictures(generator, 4);
+  setSelection(pictures.flatMap((node) => node ?? []));
+  toggleCollapseSelection();
+  await nextFrame();
+  expect(graphStore().inputCount(generator.vdId, 'structure')).toBe(1);
+  const count = nodes.length;
+  await drop('[data-camera-slot]', [await pictureFile('新.png')]);
+  await vi.waitFor(() => expect(toasts().at(-1)).toBe('机位添加失败：最多连接 4 个机位'));
+  expect(nodes.length).toBe(count);
+  const other = buildImageNode({ id: 'other', type: 'image' }, placeholderPicture());
+  expect(() => connectCanvasImages([other], generator, 'structure')).toThrow('最多连接 4 个机位');
+  const marks = { sourceId: pictures[0]?.vdId ?? '', isMarked: true, isDrawn: true, instruction: '' };
+  expect(connectCanvasImages([putMarks({ ...marks, markedPicture: async () => '' })], generator, 'structure')).toBe('');
 });
 
 const pictureFile = async (name: string, type = 'image/png') =>

@@ -93,6 +93,14 @@ test('one more picture of a group is asked for by the others, and not by the pre
   // What was changed in the picture before is there already, and the others are without it.
   const changed = { context: { markInstruction: '换掉茶几' }, count: 1 };
   expect(prompts({ siblings: changed })[0]).toContain('不再重做：换掉茶几');
+  // A style can have brought the dusk along in which the others are.
+  const blocks = (time: string) => ({ ...recipeDefaults().blocks, time });
+  const made = params({ blocks: blocks('黄昏 · 暖光') });
+  const inDusk = { ...siblings, made };
+  expect(prompts({ siblings: inDusk, params: made })[0]).not.toContain('【天气');
+  expect(prompts({ siblings: inDusk, params: params({ blocks: blocks('中午 · 晴朗') }) })[0]).toContain(
+    '【天气：以此为准，高于同组参考】天气氛围：晴天',
+  );
   // What is marked may be a lamp, which the light keeps.
   const precedence = '当前局部修改优先于以上关于材质、灯具和家具的限制';
   expect(asked).not.toContain(precedence);

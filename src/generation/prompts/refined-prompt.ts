@@ -7,6 +7,8 @@ interface Refined {
   mode: DesignMode;
   params: GeneratorParams;
   hasStyleReference: boolean;
+  /** It has been made here before. Whatever else is to be kept can be the user's own photograph. */
+  isFinished: boolean;
   /** The others of its run go by its look. */
   isStyle?: boolean;
   /** What is to be different, one line each; empty ones are left out. */
@@ -24,15 +26,18 @@ const DONE: Record<DesignMode, [what: string, kept: string]> = {
 };
 
 /** What is asked for a picture that stays as it is but for what the user wants changed. It does not become one of another kind. */
-export function refinedPrompt({ mode, params, hasStyleReference, isStyle, changes }: Refined): string {
+export function refinedPrompt({ mode, params, hasStyleReference, isFinished, isStyle, changes }: Refined): string {
   const [what, kept] = DONE[mode];
   const look = hasStyleReference ? '' : '、材质、配色与表现风格';
   const asked = changes.filter(Boolean);
   const byReference = hasStyleReference && '图2提供的外观以图2为准';
   const byWords = asked.length > 0 && (hasStyleReference ? '另做以下修改' : '只做以下修改');
   const changed = [byReference, byWords].filter(Boolean).join('，');
+  const [seen, wanted] = isFinished
+    ? [`已经完成的${what}`, `${changed ? `${changed}，并` : '只'}提升清晰度与细节`]
+    : ['当前机位的原图', changed || `输出清晰的${what}`];
   return [
-    `图1是已经完成的${what}${isStyle ? '，也是整组图的风格参考' : ''}，在它的基础上精修：${kept}${look}都保持图1不变，${changed ? `${changed}，并` : '只'}提升清晰度与细节。`,
+    `图1是${seen}${isStyle ? '，也是整组图的风格参考' : ''}${isFinished ? '，在它的基础上精修' : ''}：${kept}${look}都保持图1不变，${wanted}。`,
     hasStyleReference && mode === DESIGN_MODE_CONCEPT && CONCEPT_REFERENCE[normalizeMode(params.referenceMode)],
     ...asked,
     '不要生成尺寸标注、面积数字、房间文字、指北针、品牌或水印。',

@@ -4,6 +4,7 @@ import { structureLockLevel } from '../../providers/prompts/prompt-recipe';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
 import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
 import type { SentMaterials } from '../inputs';
+import { weatherOf } from '../recipes/blocks';
 import {
   DESIGN_MODE_CONCEPT,
   DESIGN_MODE_PLAN,
@@ -47,8 +48,8 @@ export interface RunFacts {
   light?: Pick<SentLight, 'text'>;
   /** Of the room that is connected. */
   materials?: Pick<SentMaterials, 'text'>;
-  /** For one more picture of a group: how the others were made, in which weather, and how many of them go along. */
-  siblings?: { context: ConsistencyContext; weather?: string; count: number };
+  /** For one more picture of a group: how the others were made, by which parameters, and how many of them go along. */
+  siblings?: { context: ConsistencyContext; made?: Partial<GeneratorParams>; count: number };
   /** Of the rooms of the project, for a plan that is to go with them. */
   projectLook?: string;
   /** The user's own view out of the windows goes along, and a sheet of the room's materials. */
@@ -117,12 +118,14 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
     if (!hasMarkPicture && (isStyle || isKept || isRefinedDrawing(run))) {
       const connected = connectedInputs(materials, run.light?.text({ tellsWeather: true }), reference);
       const changes = [connected, ownWords(run, '：优先于以上限制'), overLimits(change)];
-      return [refinedPrompt({ mode, params, hasStyleReference, isStyle, changes })];
+      return [refinedPrompt({ mode, params, hasStyleReference, isFinished: !!run.refines, isStyle, changes })];
     }
     if (siblings?.count) {
-      const { weather } = siblings;
+      const { made = {} } = siblings;
+      const weather = weatherOf({ ...params, weather: recipe.weather });
       // A light of its own brings its weather along.
-      const isInOtherWeather = !hasMarkPicture && !siblings.context.isLitAnew && weather && weather !== recipe.weather;
+      const isInOtherWeather =
+        !hasMarkPicture && !siblings.context.isLitAnew && made.weather && weatherOf(made) !== weather;
       const { markInstruction: earlier = '' } = siblings.context;
       // There are no marks any more of which it could speak.
       const done =
@@ -133,8 +136,8 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
         // What has been changed in it before, the others are without.
         keepsLook: hasMarkPicture || (!hasStyleReference && (change || earlier) !== ''),
         hasStyleReference,
-        recipe: { constraint: params.constraint, weather },
-        changedWeather: isInOtherWeather ? recipe.weather : '',
+        recipe: { constraint: params.constraint, weather: made.weather },
+        changedWeather: isInOtherWeather ? weather : '',
       };
       return [rerollConsistencyPrompt(context, siblings.count, materials)];
     }

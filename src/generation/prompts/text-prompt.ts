@@ -6,8 +6,8 @@ import { visualPrompt } from './visual-prompt';
 
 const BLOCKS = { time: '时段', view: '外景', people: '人物', light: '光影' } as const;
 
-/** Times without sunlight, in fine weather too. */
-const SUNLESS = /夜晚|阴天/;
+/** Times without the light of a fine day, in fine weather too. */
+const SUNLESS = /黄昏|夜晚|阴天/;
 
 /** What is asked for a picture that is made from words alone, with those for the connected room's materials and its light. */
 export function buildTextToImagePrompt(

@@ -27,3 +27,14 @@ export const WEATHER_CASCADE: ReadonlyMap<string, Pick<RecipeBlocks, 'time' | 'l
   ['黄昏', { time: '黄昏 · 暖光', light: '电影级布光' }],
   ['夜晚', { time: '夜晚 · 灯光', light: '烛光氛围' }],
 ]);
+
+/** Dusk and night are weathers, too: the one that has this time; nothing for any time of the day. */
+export function lateWeather(time: string | undefined): string | undefined {
+  const isOfDay = (each: string) => (WEATHERS as readonly string[]).includes(each);
+  return [...WEATHER_CASCADE].find(([each, suggested]) => !isOfDay(each) && suggested.time === time)?.[0];
+}
+
+/** The weather that pictures come to have: in a fine one, a style can bring its own dusk along. */
+export function weatherOf({ weather, blocks }: { weather?: string; blocks?: Partial<RecipeBlocks> }): string {
+  return weather && weather !== WEATHERS[0] ? weather : (lateWeather(blocks?.time) ?? WEATHERS[0]);
+}

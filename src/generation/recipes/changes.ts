@@ -8,7 +8,7 @@ import {
   normalizeDesignMode,
 } from './design-modes';
 import type { GeneratorParams } from './generator-params';
-import { recipeDefaults, sceneInWeather } from './recipe';
+import { sceneInWeather } from './recipe';
 import type { StylePreset } from './style-presets';
 
 type Params = Partial<GeneratorParams>;
@@ -54,13 +54,6 @@ export function withStyle(params: Params, id: string): Params {
   const changed = { ...clonePlain(params), styleId, styleName, ...scene };
   rememberDesignModeStyle(changed, params.designMode);
   return changed;
-}
-
-/** The same parameters in another weather. In a fine one, it is the time and the light of the style again. */
-export function withWeather(params: Params, weather: string): Params {
-  const scene = { ...recipeDefaults().blocks, ...findStylePreset(params.styleId, params.designMode).blocks };
-  const { time, light } = sceneInWeather(scene, weather);
-  return { weather, blocks: { ...scene, ...params.blocks, time, light } };
 }
 
 /** The style that is shown where the stored one is gone, with its scene; nothing where it is there. */

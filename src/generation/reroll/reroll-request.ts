@@ -122,16 +122,19 @@ export async function rerollRequest(
   const ownRules = isOwnReference && isSpace ? [referenceRules(taking, appearance)] : undefined;
   const rules = ownRules ?? (isMarked ? [MARK_DIVISION] : []);
   const inGroup = group && [...rules, rerollConsistencyPrompt(now, group.count, materialText)].join('\n');
+  const recipe = runRecipe(facts);
   // The stored one speaks of what does not go along any more, or has no place for what does now.
   const isOutdated =
     isReferenceGone ||
     (!!context.exteriorReferenceSrc && !light.exterior) ||
     !materialText !== !context.materialText ||
+    // What the only picture is called says nothing among others.
+    isAmongOthers(context.recipe) !== isAmongOthers(recipe) ||
     isOfGroup(context.prompt);
   const prompt =
     inGroup ||
     (!isOutdated && !ownRules && withoutCameraLine(asToday(context, materialText, instruction))) ||
-    cameraPrompt(facts, runRecipe(facts), camera, ownRules);
+    cameraPrompt(facts, recipe, camera, ownRules);
   return {
     asked: {
       prompt,
@@ -157,6 +160,10 @@ export async function rerollRequest(
     materialText,
     markInstruction: instruction,
   };
+}
+
+function isAmongOthers(recipe: object): boolean {
+  return 'isAmongOthers' in recipe && recipe.isAmongOthers === true;
 }
 
 /** Whether a change can be made without the marks that it was asked for with. */

@@ -28,6 +28,8 @@ export interface ReadyCamera {
   prompt: string;
   /** What of it is about the materials. */
   materialText: string;
+  /** It was to have a style reference that could not be read. */
+  isStyleMissing: boolean;
   /** The room may be built anew in the picture. */
   isFreeView: boolean;
 }
@@ -41,8 +43,6 @@ export interface ReadyRun {
   cameras: ReadyCamera[];
   /** Those that could not be read. */
   skipped: CameraInput[];
-  /** The style reference could not be read, either. */
-  isStyleMissing: boolean;
   referenceMode: ReferenceMode;
   referenceStrength: number;
   appearance: ReferenceAppearance | null;
@@ -106,7 +106,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     materials,
     siblings: inputs.base && {
       context: litBy(light, inputs.base),
-      weather: inputs.base.paramsSnapshot?.weather,
+      made: inputs.base.paramsSnapshot,
       count: siblings.length,
     },
     projectLook: inputs.projectLook,
@@ -131,11 +131,11 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
         reference: markPicture || ownStyle,
         referenceKind: markPicture ? 'mark' : ownStyle ? 'style' : '',
         ...wordsFor(own, runRecipe(own), camera),
+        isStyleMissing: !!inputs.style && !style && !markPicture && !isOwnStyle(input),
         isFreeView: isFreeView(own),
       };
     }),
     skipped: all.filter(({ picture }) => !picture).map(({ input }) => input),
-    isStyleMissing: !!inputs.style && isStyleNeeded && !style,
     referenceMode,
     referenceStrength: strength,
     appearance,

@@ -15,7 +15,7 @@ import { expandInputs, groupsAtInputs } from './expand-inputs';
 import { amongShots, counted, madeSoFar, nothingMissing, runIdFor } from './made-so-far';
 import { missingInput } from './missing-input';
 import { orderForGenerator } from './order-for-generator';
-import { prepareRun, type ReadyRun } from './prepare-run';
+import { prepareRun, type ReadyCamera, type ReadyRun } from './prepare-run';
 import { NO_STYLE, structureInputs, takeInputs } from './run-inputs';
 import { runTextToImageNode } from './run-text';
 import { runVisualGeneratorNode } from './run-visual';
@@ -78,6 +78,8 @@ export async function runGeneratorNode(
       shape.skipped = ready.skipped.length;
       const tasks = cameraTasks(node, ready, { work, runId, batch: batchOf(params), again, present, missed });
       if (!tasks.length) return `${isPlan ? '楼层平面' : '结构机位'}全部读取失败，请检查图片文件是否还在项目里`;
+      const isMade = ({ input }: ReadyCamera) => tasks.some(({ madeFrom }) => madeFrom?.includes(input.source.vdId));
+      if (ready.cameras.some((camera) => camera.isStyleMissing && isMade(camera))) say(NO_STYLE, true);
       if (!again.length) tellMissing(ready, isPlan);
       return tasks;
     },
@@ -103,8 +105,7 @@ async function prepare(node: GeneratorNode, params: GeneratorParams, mode: Desig
 }
 
 /** Pictures are made without what could not be read, and the user knows it. What is marked goes by its marks alone. */
-function tellMissing({ cameras, inputs, skipped, isStyleMissing }: ReadyRun, isPlan: boolean): void {
-  if (isStyleMissing) say(NO_STYLE, true);
+function tellMissing({ cameras, inputs, skipped }: ReadyRun, isPlan: boolean): void {
   const marked = cameras
     .filter(({ referenceKind }) => referenceKind === 'mark')
     .map(({ input }) => `「${input.label}」`);

@@ -10,6 +10,7 @@ import type { ContinuationContext } from '../generator/continuation';
 import { effectiveGeneratorLight } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import type { SentMaterials } from '../inputs';
+import { weatherOf } from '../recipes/blocks';
 import { DESIGN_MODE_PLAN, DESIGN_MODE_SPACE, type DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { type GenerationContext, generationResultContext, refinedParams } from '../results/generation-context';
@@ -88,7 +89,9 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
   const style = styleInput(generator);
   const materialRoom = isPlan ? '' : materialConnectionRoom(generator);
   // What goes with others is lit as they are, unless told otherwise. A drawn plan has neither lamps nor windows to look out of.
-  const lit = effectiveGeneratorLight(generator) ?? ((siblings.length > 0 && base?.lightConfig) || undefined);
+  const isInWeather = weatherOf(base?.paramsSnapshot ?? params) === weatherOf(params);
+  const lit =
+    effectiveGeneratorLight(generator) ?? ((siblings.length > 0 && isInWeather && base?.lightConfig) || undefined);
   const light = isPlan ? undefined : lit;
   return {
     cameras,

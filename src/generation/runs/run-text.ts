@@ -4,7 +4,7 @@ import type { ErrorNode } from '../../orders/failed/error-node';
 import { missingWords, type Tally } from '../../orders/runs/tally';
 import { renderLightPrompt } from '../../providers/prompts/light';
 import { joined } from '../../shell/texts';
-import { materialConnectionRoom, materialNamesOf } from '../connected';
+import { materialNamesOf } from '../connected';
 import { connectedLight, effectiveGeneratorLight, effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
@@ -33,7 +33,7 @@ export async function runTextToImageNode(
     isFree: true,
   });
   const materials = materialNamesOf(node);
-  const prompt = buildTextToImagePrompt(params, wordsOf(node), { materials, light });
+  const prompt = buildTextToImagePrompt(params, wordsOf(node), { materials: materials.text, light });
   const { styleId, styleName } = params;
   const recipe = { engineId, model, styleId, styleName, size, aspect };
   const count = failed.length || batchOf(params);
@@ -51,7 +51,9 @@ export async function runTextToImageNode(
     endsWith: 'failure',
     async tasks() {
       if (connectedLight(node)?.exterior?.src) say('文生图只发送文字，本次生成没有参照窗外外景图', true);
-      if (materialConnectionRoom(node) && !materials) say('文生图只发送文字，没有名称的材质没有发送', true);
+      if (materials.missing.length) {
+        say(`文生图只发送文字，只有图片的材质没有发送：${materials.missing.join('、')}`, true);
+      }
       const places = failed.length ? failed : resultColumn(node, count - present.length, card);
       const { arrival, recipe: kept } = asVariant({ ...newVariant(node, recipe), runId });
       return places.map((place) => ({

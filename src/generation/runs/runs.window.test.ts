@@ -430,8 +430,13 @@ test('the user hears of a style reference that could not be read', async () => {
   disconnect(({ from }) => from === 'camera 1');
   connect({ from: 'camera 1', to: 'generator', port: 'style' });
   losePicture('camera 1');
-  expect(await ended(runGeneratorNode(generator))).toEqual(['made', 1, 0]);
-  expect(toasts()[0]).toBe('风格参考图读取失败，本次生成没有参照它');
+  const told = () => toasts().filter((words) => words === '风格参考图读取失败，本次生成没有参照它').length;
+  engine.fates = [refused];
+  await runGeneratorNode(generator);
+  expect(told()).toBe(1);
+  const [card] = errors();
+  if (card) await retryErrorNode(card);
+  expect([told(), results().length]).toEqual([2, 1]);
 });
 
 test('what is marked goes without the style reference, and a base image without what the marks ask for', async () => {

@@ -1,8 +1,8 @@
-import type { MaterialUse } from '../../generation/inputs';
+import type { MaterialNames, MaterialUse } from '../../generation/inputs';
 import { composePromptSections, type PromptSection } from '../../providers/prompts/sections';
 import { type MaterialEntry, type MaterialSet, orderedSurface } from '../store/entries';
 import { MATERIAL_SLOTS } from '../store/slots';
-import { COMMON } from './reference-entries';
+import { COMMON, materialReferenceEntries } from './reference-entries';
 import type { MaterialCell } from './sheet';
 
 interface NamedMaterial {
@@ -27,11 +27,13 @@ export function materialPromptText(set: MaterialSet, cells: readonly MaterialCel
 }
 
 /** What is asked for the materials of a room where the picture is made from words alone. */
-export function materialNames(set: MaterialSet): string {
-  return namedMaterials(set)
-    .filter(({ label, name }) => name !== label)
-    .map(({ label, name }) => `${label}=${name}`)
-    .join('；');
+export function materialNames(set: MaterialSet): MaterialNames {
+  const named = namedMaterials(set).filter(({ label, name }) => name !== label);
+  const unnamed = materialReferenceEntries(set).filter(({ entry, label, name }) => !entry || name === label);
+  return {
+    text: named.map(({ label, name }) => `${label}=${name}`).join('；'),
+    missing: unnamed.map(({ label }) => label),
+  };
 }
 
 /** Surfaces with a picture of their own, or a name that says more than which surface it is. */

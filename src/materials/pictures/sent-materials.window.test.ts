@@ -96,13 +96,26 @@ test('a picture from words alone gets the names, and nothing of pictures', async
   const params = { engineId: 'custom', model: 'flux-pro', batch: 1 };
   const generator = buildGeneratorGroup({ id: 'generator', type: 'generator', params, textOnly: true, prompt: '客厅' });
   connect({ from: putMaterials().vdId, to: 'generator', port: 'material' });
-  changeMaterials('客厅', { floor: { ref: ref('#888888') } }, '');
   await runGeneratorNode(generator);
-  expect(toasts()).toContain('文生图只发送文字，没有名称的材质没有发送');
+  expect(toasts().join()).not.toContain('没有发送');
+  const rug = { ref: ref('#888888') };
+  changeMaterials('客厅', { wall: { name: '木饰面' }, floor: rug, rug }, '');
+  await runGeneratorNode(generator);
+  expect(toasts()).toContain('文生图只发送文字，只有图片的材质没有发送：地面、地毯');
   changeMaterials('客厅', SET, '');
   await runGeneratorNode(generator);
   expect(asked().text).toContain('地面=灰色大理石；墙面=木饰面；沙发=亚麻');
   expect(asked().text).not.toMatch(/图1|参考图/);
+});
+
+test('a redraw speaks of the room by its number once a sample goes along', async () => {
+  changeMaterials('客厅', { floor: { name: '人字拼木地板' } }, '');
+  expect((await run()).text).toContain('将参考图');
+  const result = canvasNodes().find((node): node is ImageNode => isImageNode(node) && node.vdSourceId === 'generator');
+  changeMaterials('客厅', { floor: { name: '人字拼木地板', ref: ref('#888888') } }, '');
+  if (result) await rerollGeneratedImage(result);
+  expect(asked().text).toContain('将图1');
+  expect(asked().text).not.toContain('将参考图');
 });
 
 test('a redraw goes by the materials of today', async () => {

@@ -11,6 +11,7 @@ const LONG = '返回 500：the upstream channel has returned an empty response, 
 );
 const LATE = new EngineError('time-out', '请求超时', true);
 const KEY = new EngineError('key', '返回 403：No access', true);
+const NO_PATH = new EngineError('service', '返回 404', true, true, 'address');
 const PERSON = new EngineError('refused', '返回 400：may contain a real person', true);
 
 /** As of lying, square and upright pictures, and of older projects. */
@@ -35,9 +36,11 @@ test.each([
         .join(''),
     );
   };
-  for (const failure of [LATE, PERSON, KEY]) {
+  for (const failure of [LATE, PERSON, KEY, NO_PATH]) {
     expect(lines(failure).slice(2, 4).join('\n')).toBe(explain(failure));
   }
   const [, , reason, caution] = lines(advised(new EngineError('service', LONG, true), LONG));
+  // Long advice leaves room for what the service says.
+  expect(lines(new EngineError('service', LONG, true, true, 'address'))[2]?.length).toBeGreaterThan(40);
   expect([reason?.slice(-1), caution]).toEqual(['…', explain(new EngineError('service', LONG, true)).split('\n')[1]]);
 });

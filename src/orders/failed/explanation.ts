@@ -26,7 +26,7 @@ const STEPS: Partial<Record<EngineFailure, string>> = {
 };
 
 /** Who asks again is led another way, if there is one. */
-const AFTER_ANOTHER_TRY = '重试后仍不行，请在「设置 → 引擎」检查 Base URL 与模型名。';
+const AFTER_ANOTHER_TRY = '重试后仍不行，请检查接口地址或换一个模型。';
 
 /** What a service has found that it refuses, the first that fits. */
 const CONTENTS: ReadonlyArray<[RegExp, Required<Meaning>]> = [

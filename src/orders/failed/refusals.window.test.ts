@@ -39,7 +39,7 @@ const BILL = '这次请求可能已计费：先到服务商后台确认，没有
 const KEY = '请检查 API Key 和服务商账号后重试。';
 const CREDIT = '请到服务商后台充值后重试，或换用其他引擎。';
 const WAIT = '请稍后重试，也可以减少并发。';
-const AGAIN = '重试后仍不行，请在「设置 → 引擎」检查 Base URL 与模型名。';
+const AGAIN = '重试后仍不行，请检查接口地址或换一个模型。';
 const CONTENT = '请调整参考图或补充要求后重试。';
 const LATER = 'the same order, later';
 

@@ -48,7 +48,7 @@ test.each([
   ],
   ['a gateway that was tired of waiting', { status: 504, text: '<html>' }, '返回 504：服务暂时不可用', 1],
   ['a page', { text: '<!doctype html>' }, '地址返回的是网页不是接口', 2],
-  ['a cut answer', { text: '{"choices":[{"finish_reason":"length"}]}' }, '模型输出被截断', 1],
+  ['a cut answer', { text: '{"msg":"请求成功","choices":[{"finish_reason":"length"}]}' }, '模型输出被截断', 1],
   ['no words', { text: '{"choices":[{"finish_reason":"stop"}]}' }, '模型没有返回文字内容（finish_reason=stop）', 1],
 ])('%s is told, and what may have been paid for is not asked again', async (_what, reply, message, calls) => {
   page.services.set(ONE, reply);

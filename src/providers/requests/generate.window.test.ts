@@ -316,6 +316,8 @@ const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: s
   ['a refused key', { status: 401 }, 0, 'key', false],
   ['an empty account', { status: 402 }, 0, 'credit', false],
   ['an early refusal that is called an answer', { text: '{"code":500,"message":"未扣费"}' }, 0, 'service', false],
+  ['a refusal without a code', { text: '{"message":"图片尺寸过大"}' }, 0, 'service', false],
+  ['a refusal that speaks of work', { text: '{"message":"Error processing image"}' }, 0, 'service', false],
   ['a refusal in mere words', { text: '{"code":1001,"msg":"余额不足","data":null}' }, 0, 'credit', false],
   ['too many requests', { status: 429 }, 10, 'busy', false],
   ['a busy service that calls it an answer', { text: saying('上游负载已饱和') }, 0, 'busy', false],
@@ -385,42 +387,77 @@ test('the next call begins where the last one has had its picture, and not where
   expect(asked()).toEqual(['v1/chat/completions', 'v1/chat/completions']);
 });
 
-test('a relay that is slow to say that it does not have a way is not asked there again, nor after a restart', async () => {
-  const late = { status: 404, worked: 5000 };
-  const ask = async (answer?: Answer, options: Partial<GenerateOptions> = {}) => {
+/** Where a photograph is sent, one order after the other, each with the answer that comes late. */
+async function waysOf(model: string, late: Array<Answer | null>, options: Partial<GenerateOptions> = {}) {
+  const ways: string[] = [];
+  for (const answer of late) {
     answers = answer ? [answer] : [];
-    const asking = edit({ model: 'gpt-image-2', ...options });
+    const asking = edit({ model, ...options });
     if (answer) await expect(asking).rejects.toMatchObject({ mayBeBilled: true });
     else await asking;
-    return calls.splice(0).map(({ url }) => url.replace(`${RELAY}/v1/`, ''));
-  };
-  expect(await ask(late)).toEqual(['images/edits']);
-  // It is the disk that knows it.
-  const kept = { ...localStorage };
-  localStorage.clear();
-  expect(await ask()).toEqual(['images/edits']);
-  Object.assign(localStorage, kept);
-  // All that lies below the path is refused.
-  for (const options of [{}, STYLED, ALL]) expect(await ask(undefined, options)).toEqual(['chat/completions']);
-
-  // A way that has worked before is sound, whatever happens once.
-  const sound = { model: 'gpt-image-1.5' };
-  expect(await ask(undefined, sound)).toEqual(['images/edits']);
-  for (let time = 0; time < 2; time++) {
-    expect(await ask(late, sound)).toEqual(['images/edits']);
-    expect(await ask(undefined, sound)).toEqual(['images/edits']);
+    ways.push(calls.splice(0).map(({ url }) => url.replace(/.*\/v1\//, ''))[0] ?? '');
   }
-  // Where one picture is taken and several are not, only these go another way.
-  const more = { ...sound, productReferenceDataURL: CLEAR };
-  expect(await ask({ ...late, text: saying('unknown field image[]') }, more)).toEqual(['images/edits']);
-  expect(await ask(undefined, more)).toEqual(['chat/completions']);
-  expect(await ask(undefined, sound)).toEqual(['images/edits']);
-  // All pictures of one run count as once. What happens again in the next one stays so.
-  answers = [late, late];
-  await Promise.allSettled([edit(sound), edit(sound)]);
+  return ways;
+}
+
+const [EDITS, CHAT] = ['images/edits', 'chat/completions'];
+const NO_PATH = { status: 404, worked: 5000 };
+
+test.each([
+  ['Seedream 5.0', NO_PATH],
+  ['gpt-image-1', { status: 501, text: saying('API not implemented'), worked: 5000 }],
+])(
+  'a relay of %s that is slow to say that it lacks a path is not asked there again, nor after a restart',
+  async (model, late) => {
+    const [relay, restarted] = [`https://${late.status}.example`, `https://restarted-${late.status}.example`];
+    saveConfig('dazevi', { apiKey: 'key', baseURL: relay });
+    expect(await waysOf(model, [late, null])).toEqual([EDITS, CHAT]);
+    const kept = Object.entries(localStorage);
+    const ways = [{}, STYLED, { productReferenceDataURL: CLEAR }];
+    for (const options of ways) expect(await waysOf(model, [null], options)).toEqual([CHAT]);
+    // The disk knows it, too: of the same service at another address, this run has heard nothing.
+    for (const [key, text] of kept) localStorage.setItem(key, text.replaceAll(relay, restarted));
+    saveConfig('dazevi', { apiKey: 'key', baseURL: restarted });
+    for (const options of ways) expect(await waysOf(model, [null], options)).toEqual([CHAT]);
+  },
+);
+
+test.each<[what: string, late: Answer]>([
+  ['a model that is away for a minute', { status: 503, text: saying('模型 gpt-image-2 无可用渠道'), worked: 6000 }],
+  ['a size that is not made', { status: 400, text: saying('Unsupported parameter: size'), worked: 6000 }],
+  ['a picture that is not found', NO_PATH],
+])('%s leads no photograph away from where it is looked at', async (what, late) => {
+  saveConfig('dazevi', { apiKey: 'key', baseURL: `https://${what.length}.example` });
+  expect(await waysOf('gpt-image-2', [null, late, late, null])).toEqual(Array(4).fill(EDITS));
+  // Nor where it was the first that was ever ordered, unless the path is missing.
+  const next = late === NO_PATH ? CHAT : EDITS;
+  expect(await waysOf('gpt-image-1.5', [late, null])).toEqual([EDITS, next]);
+});
+
+test('where one picture is taken and several are not, only these go another way', async () => {
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://single.example' });
+  const more = { productReferenceDataURL: CLEAR };
+  expect(await waysOf('gpt-image-1', [null])).toEqual([EDITS]);
+  const late = { status: 400, text: saying('unknown field image[]'), worked: 5000 };
+  expect(await waysOf('gpt-image-1', [late, null], more)).toEqual([EDITS, CHAT]);
+  expect(await waysOf('gpt-image-1', [null])).toEqual([EDITS]);
+});
+
+test('one refusal among the first pictures says nothing of a path on which the others come', async () => {
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://several.example' });
+  answers = [NO_PATH];
+  await Promise.allSettled([edit(), edit()]);
   calls.length = 0;
-  expect(await ask(late, sound)).toEqual(['images/edits']);
-  expect(await ask(undefined, sound)).toEqual(['chat/completions']);
+  expect(await waysOf('gpt-image-1', [null])).toEqual([EDITS]);
+  expect(await waysOf('gpt-image-1', [null], { productReferenceDataURL: CLEAR })).toEqual([EDITS]);
+});
+
+test('a refusal is kept only beside a way that leads to a picture', async () => {
+  expect(await waysOf('gpt-image-1.5', [{ ...NO_PATH, type: 'text/html' }])).toEqual([EDITS]);
+  answers = [{ status: 400, text: saying('only for words') }];
+  await expect(edit({ model: 'gpt-image-1.5' })).rejects.toThrow('only for words');
+  await draw({ model: 'gpt-image-1.5' });
+  expect(localStorage.getItem('vd_route_dazevi_ways')).not.toContain('false');
 });
 
 test('the way of one service is not that of the next, which may draw without looking at the picture', async () => {
@@ -503,6 +540,7 @@ test.each<[Partial<ServiceReply>, string]>([
   [{ text: '{"msg":"success","data":[]}' }, '模型未返回图片'],
   [{ text: '{"task_id":"17"}' }, '没有返回图片，只回答：{"task_id":"17"}'],
   [WORDS, '只返回了文字，没有返回图片：我不能画图'],
+  [{ text: WORDS.text.replace('{', '{"task_id":"17",') }, '只返回了文字，没有返回图片：我不能画图'],
   [made({ url: '/files/x.png' }), '图片地址不完整，无法下载：/files/x.png'],
   [{ status: 413, text: '<html><head><title>413 Too Large</title>' }, '不是接口数据（413 Too Large）'],
 ])('%j: what the service says is told', async (answer, message) => {

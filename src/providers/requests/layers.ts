@@ -9,7 +9,7 @@ import { modelAvailability } from '../registry/catalogue';
 import { engineOf } from '../registry/engines';
 import { sending, untilCancelled } from './cancelling';
 import { type FoundLayers, layersIn } from './layer-answer';
-import { isRefused, type Maker, rememberRefusal, rememberWorking, waysOf } from './memory';
+import { isFruitless, type Maker, rememberFruitless } from './memory';
 import type { PaidWaiting } from './picture-in-reply';
 import { refusalIn, wordsAlone } from './refusal';
 
@@ -59,13 +59,11 @@ async function decompose({
   const ask = { imageDataURL: await fitForLayers(imageDataURL), prompt, resolution } as const;
   let problem = new EngineError('settings', '没有配置可用的图层分离平台');
   const all = [...offers([engineId, 'dazevi', 'volc'])];
-  const isDoubtful = (offer: Offer | EngineError) => 'id' in offer && isRefused(offer, WAY);
+  const isDoubtful = (offer: Offer | EngineError) => 'id' in offer && isFruitless(offer, WAY);
   for (const offer of [...all.filter((each) => !isDoubtful(each)), ...all.filter(isDoubtful)]) {
-    const known = 'id' in offer ? waysOf(offer) : {};
     try {
       if (offer instanceof EngineError) throw offer;
       const found = await askForLayers(offer, ask, { signal, delivery });
-      rememberWorking(offer, WAY);
       return { engineId: offer.id, model: offer.model, resolution, prompt, ...found };
     } catch (failure) {
       if (!(failure instanceof EngineError)) throw failure;
@@ -73,7 +71,7 @@ async function decompose({
       if (problem.failure === 'settings' || failure.failure !== 'settings') problem = failure;
       if (!failure.endsOrder) continue;
       // It does not have the model, and was slow to say so.
-      if (failure.said !== failure.failure && 'id' in offer) rememberRefusal(offer, known, [WAY]);
+      if (failure.said !== failure.failure && 'id' in offer) rememberFruitless(offer, WAY);
       break;
     }
   }

@@ -114,8 +114,8 @@ test('after a late refusal no service is asked again, and the next try begins wi
     [{ status: 401 }, 'dazevi'],
     [{ text: '{"error":"no such model"}' }, 'volc'],
   ];
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://slow.example' });
   for (const [late, engineId] of cases) {
-    localStorage.removeItem('vd_route_dazevi_ways');
     answers = [{ ...late, worked: 5000 }, made];
     await expect(decomposeLayers({ imageDataURL })).rejects.toMatchObject({ mayBeBilled: true });
     await expect(decomposeLayers({ imageDataURL })).resolves.toMatchObject({ engineId });

@@ -37,9 +37,10 @@ export async function pictureIn(
   if (isRefusal(body)) throw wordsAlone(reply, `${label} `);
   const stray = strayPicture(body);
   if (stray) return pictureAt(stray, pictures, waiting);
-  if (saidIn(body) || namesTask(text)) throw wordsAlone(reply, `${label} `);
+  if (saidIn(body)) throw wordsAlone(reply, `${label} `);
   const { content, refusal } = messageOf(body);
   const words = typeof content === 'string' && content.length > 10 ? content : refusal;
+  if (!words && namesTask(text)) throw wordsAlone(reply, `${label} `);
   if (!words) throw missing('no-picture', '模型未返回图片（可能内容被审核拦截）');
   throw missing('no-picture', `该通道只返回了文字，没有返回图片：${String(words).slice(0, LONGEST_WORDS)}`);
 }

@@ -23,7 +23,7 @@ export function refusalIn(reply: ServiceReply, who: string, nowhere?: string): E
   const said = `返回${isAnswer ? '错误' : ` ${status}`}${detail && `：${detail}`}`;
   const reason = refused(failure, { status, worked, inProxy, message: who + said });
   if (reason.failure !== 'address') return reason;
-  const message = isAnswer ? '地址返回的是网页不是接口，请检查接口地址' : status === 404 && nowhere;
+  const message = isPage ? '地址返回的是网页不是接口，请检查接口地址' : status === 404 && nowhere;
   return message ? new EngineError('address', message) : reason;
 }
 
@@ -31,8 +31,8 @@ export function refusalIn(reply: ServiceReply, who: string, nowhere?: string): E
 export function wordsAlone(reply: ServiceReply, who: string): EngineError {
   if (!mayBeTakenOn(reply.text)) return refusalIn(reply, who);
   const message = `${who}没有返回图片，只回答：${errorDetail(reply).slice(0, LONGEST_DETAIL)}`;
-  // Who makes tasks of orders does so every time.
-  return new EngineError('no-picture', message, true, true, namesTask(reply.text) ? 'unfit' : 'no-picture');
+  // Who makes tasks of orders does so every time, whatever is sent to that path.
+  return new EngineError('no-picture', message, true, true, namesTask(reply.text) ? 'address' : 'no-picture');
 }
 
 /** What an engine's job answers that the main process follows. Fails with an `EngineError`, or as it is cancelled. */

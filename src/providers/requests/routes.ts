@@ -33,8 +33,7 @@ export const ROUTES = {
 
 export type Route = keyof typeof ROUTES;
 
-/** A way, and then those that lead to the same path: most services have all of them, or none. */
+/** The ways that lead to the same path, with this one: most services have all of them, or none. */
 export function waysBeside(route: Route): Route[] {
-  const others = (Object.keys(ROUTES) as Route[]).filter((each) => each !== route);
-  return [route, ...others.filter((each) => ROUTES[each].path === ROUTES[route].path)];
+  return (Object.keys(ROUTES) as Route[]).filter((each) => ROUTES[each].path === ROUTES[route].path);
 }

@@ -3,11 +3,10 @@ import { logBoot } from '../../shell/boot-log';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { EngineError, type EngineFailure, OF_THE_WAY } from '../engine-error';
 import { finalFailure, hasAnswered } from './final-failure';
-import { fruitfulFirst, rememberedRoute, rememberFruitless, rememberRefusal, rememberSuccess, waysOf } from './memory';
+import { fruitfulFirst, rememberedRoute, rememberFruitless, rememberRefusal, rememberSuccess } from './memory';
 import type { PaidWaiting } from './picture-in-reply';
 import type { PreparedImageRequest } from './prepared-request';
 import { routesFor } from './route-order';
-import { waysBeside } from './routes';
 import type { SetUpEngine } from './set-up';
 import { attempt } from './try-route';
 
@@ -39,7 +38,6 @@ export async function askForPicture(
   const end = performance.now() + budget;
   const failures: EngineError[] = [];
 
-  const known = waysOf(maker);
   const routes = fruitfulFirst(maker, routesFor(prepared, rememberedRoute(maker)));
   for (const route of routes) {
     const before = failures.length;
@@ -54,7 +52,7 @@ export async function askForPicture(
         const picture = await attempt({ engine, prepared, route, line, limit, waiting });
         logBoot(`[image] 路由=${route} 返回=${picture.address}`);
         if (isMirrorUrl(line)) logBoot(`[image] 主线路不通，已自动切到dov备用线路 ${new URL(line).host}`);
-        rememberSuccess(maker, route, line);
+        rememberSuccess(maker, route, line, routes);
         return picture;
       } catch (failure) {
         if (!(failure instanceof EngineError)) throw failure;
@@ -65,7 +63,7 @@ export async function askForPicture(
         );
         if (failure.failure === 'no-picture') rememberFruitless(maker, route);
         // A relay can take some seconds to say that it does not know a way: then the order has ended with that.
-        if (failure.said !== failure.failure) rememberRefusal(maker, known, waysBeside(route));
+        if (failure.said !== failure.failure) rememberRefusal(maker, route, failure.said === 'address');
         const leadsOn = LEADS_ON.includes(failure.failure) && begun <= end;
         if (!leadsOn) throw finalFailure(failures, prepared, { seconds: budget / 1000, hasTriedAll: false });
       }

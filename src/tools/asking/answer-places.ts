@@ -39,8 +39,11 @@ function noteAt(tool: AnsweringTool, nodeId: string): NoteNode | undefined {
 export function typeAnswer({ tool, nodeId }: AnswerPlace, words: string): void {
   const node = nodeById(nodeId);
   const note = noteAt(tool, nodeId);
-  if (isAnswerNode(node)) typeFields<AnswerNode>(node, { vdToolResult: words });
-  else if (note) typeFields<NoteNode>(note, changedContent(note, { vdText: words }));
+  if (isAnswerNode(node)) {
+    // It is seen again, also where a model was asked for others in vain.
+    node.vdFailedAnswer = '';
+    typeFields<AnswerNode>(node, { vdToolResult: words });
+  } else if (note) typeFields<NoteNode>(note, changedContent(note, { vdText: words }));
 }
 
 /** Puts an answer in its place, as one undo step. On a card, generators that are connected with it go by it from now on. */

@@ -120,6 +120,14 @@ test.each([
   removeEdges(({ from }) => from === made.vdId);
   afterMutation();
   expect(wordsOf(generator)).toBe(left);
+  // What the tool has found meanwhile counts once it is connected again, and nothing older comes back after it.
+  changeFields(made, { vdToolResult: '暖木书房' });
+  connect({ from: made.vdId, to: generator.vdId, port: 'prompt' });
+  afterMutation();
+  expect(wordsOf(generator)).toBe('暖木书房');
+  removeEdges(({ from }) => from === made.vdId);
+  afterMutation();
+  expect(wordsOf(generator)).toBe(typed || '暖木书房');
 });
 
 test.each(['card', 'note'])(
@@ -165,6 +173,10 @@ test.each<[string, string | ServiceFailure, string]>([
   clickOn(made, '复制');
   await expect.poll(() => copied.mock.lastCall).toEqual(['暖光客厅']);
   expect(made.vdToolResult).toBe('暖光客厅');
+  nodeKind('tool')?.open?.(made);
+  await userEvent.type(field('提示词') as HTMLElement, '，俯视');
+  button('关闭')?.click();
+  expect(textsOn(made)).toContain('暖光客厅，俯视');
 });
 
 test('a generator gets a card that finds its words, also before there is a picture', async () => {

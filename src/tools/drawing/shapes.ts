@@ -19,6 +19,8 @@ export interface DrawOp {
    */
   points: Point[];
   on: 'picture';
+  /** The node of the picture, for a tool that shows another one when the user chooses that elsewhere. */
+  of?: string;
   /** Where it is not the red of all marks. */
   color?: string;
   /** How wide the line is, as a part of the picture's longer side, where that has been chosen. */
@@ -32,6 +34,7 @@ interface CardOp {
   end?: Point;
   points?: Point[];
   on?: undefined;
+  of?: undefined;
 }
 
 export type StoredOp = DrawOp | CardOp;

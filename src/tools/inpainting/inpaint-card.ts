@@ -1,11 +1,15 @@
 import { amount, text } from '../../canvas/cards/record-fields';
+import { camerasGiven, picturesGiven } from '../../canvas/graph/given-pictures';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { type StoredOp, storedOps } from '../drawing/shapes';
 import { type InpaintModelOption, inpaintModelOptions } from '../masked-edit/edit-engines';
 import type { ToolNode } from '../tool-node';
+import { sourceOf } from '../tool-source';
 
 /** What an inpaint card knows besides. */
 export interface Inpainting {
+  /** On all pictures: `areasOf` has those of one. */
   vdInlineOps: readonly StoredOp[];
   /** As they were chosen on the card; empty, or not usable any more, until the first that is offered is taken. */
   vdInpaintEngine: string;
@@ -33,6 +37,19 @@ export function storedInpainting({ inlineOps, inpaintEngine, model, feather = US
     vdInpaintModel: text(model) ?? '',
     vdInpaintFeather: Math.round(amount(feather) ?? 0),
   };
+}
+
+/** What is drawn on the picture that the card shows, or on another one that it has shown. */
+export function areasOf(card: InpaintNode, on = sourceOf(card)?.vdId): readonly StoredOp[] {
+  // Earlier versions had areas of one picture only.
+  const earlier = isBeneathMarks(card, on) ? card.vdDrawnOnId : '';
+  return card.vdInlineOps.filter(({ of = earlier }) => !of || of === on);
+}
+
+/** Whether the picture comes from a card with marks: there, the user can choose another one, and come back to this one. */
+export function isBeneathMarks({ vdSourceId }: InpaintNode, on: string | undefined): boolean {
+  const cameras = picturesGiven(presentNode(vdSourceId)).flatMap(camerasGiven);
+  return cameras.some(({ picture, by }) => picture !== by && picture.vdId === on);
 }
 
 /** The model that works for a card: the chosen one, else the first that is offered. Undefined when there is none. */

@@ -2,13 +2,21 @@ import type { Piece } from '../../canvas/cards/pieces';
 import { filled } from '../../canvas/cards/record-fields';
 import { beginOrCancel, workOn } from '../../canvas/stage/node-work/node-work';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { isRecord } from '../../contract/plain';
 import { buttonRow, cardButton } from '../card/buttons';
 import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from '../card/measures';
 import { clearDrawing, dropLastStroke } from '../drawing/drawing';
-import type { DrawOp } from '../drawing/shapes';
+import { type DrawOp, isOnPicture } from '../drawing/shapes';
 import { sourceOf } from '../tool-source';
 import type { Drawing, Tool } from '../tools';
-import { type Inpainting, type InpaintNode, inpaintModelOf, storedInpainting } from './inpaint-card';
+import {
+  areasOf,
+  type Inpainting,
+  type InpaintNode,
+  inpaintModelOf,
+  isBeneathMarks,
+  storedInpainting,
+} from './inpaint-card';
 import { showInlineInpaintFeatherMenu, showInlineInpaintModelMenu } from './menus';
 import { runInlineInpaint } from './run-inpaint';
 
@@ -23,10 +31,13 @@ const FEATHER = { width: 76, height: 21 };
 const drawing: Drawing<Inpainting> = {
   pens: PENS.map(([pen]) => pen),
   isArea: true,
-  read: ({ vdInlineOps }) => vdInlineOps,
-  change({ vdInlineOps, vdDrawnOnId, vdSourceId }, change, on = vdDrawnOnId || vdSourceId) {
-    const ops = change(vdInlineOps, on);
-    return { vdInlineOps: ops, vdDrawnOnId: ops.length > 0 ? on : '' };
+  read: (card) => areasOf(card),
+  change(card, change, on = card.vdDrawnOnId || (sourceOf(card)?.vdId ?? card.vdSourceId)) {
+    const own = areasOf(card, on);
+    const others = card.vdInlineOps.filter((op) => !own.includes(op));
+    const ops = change(own, on);
+    const drawn = isBeneathMarks(card, on) ? ops.map((op) => (isOnPicture(op) ? { ...op, of: on } : op)) : ops;
+    return { vdInlineOps: [...others, ...drawn], vdDrawnOnId: ops.length > 0 ? on : '' };
   },
 };
 
@@ -45,6 +56,11 @@ export const inpaintTool: Tool<Inpainting> = {
     ...filled({ inpaintEngine: vdInpaintEngine, model: vdInpaintModel }),
     feather: vdInpaintFeather,
   }),
+  remapIds: ({ inlineOps }, newId) =>
+    filled({
+      inlineOps:
+        Array.isArray(inlineOps) && inlineOps.map((op) => (isRecord(op) && op.of ? { ...op, of: newId(op.of) } : op)),
+    }),
   headWidth: CARD_WIDTH - 220,
   face: (card, y) => [...modelButton(card), ...areaButtons(card, y), ...featherButton(card)],
   footerWidth: PICTURE_WIDTH - FEATHER.width - 8,
@@ -70,7 +86,7 @@ function featherButton(card: InpaintNode): Piece[] {
 }
 
 function areaButtons(card: InpaintNode, y: number): Piece[] {
-  const isEmpty = card.vdInlineOps.length === 0;
+  const isEmpty = areasOf(card).length === 0;
   const isBusy = !!workOn(card);
   const pens = PENS.map(([pen, text]) => ({
     text,

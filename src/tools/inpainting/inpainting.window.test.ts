@@ -2,14 +2,19 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { clickOn, pointOf, textsOn } from '../../canvas/cards/test-cards';
+import { duplicateSelection } from '../../canvas/editing/copies/duplicate';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
-import { graphStore } from '../../canvas/graph/open-graph';
+import { setSelection } from '../../canvas/editing/selection/selection';
+import { connect, graphStore } from '../../canvas/graph/open-graph';
 import { undo } from '../../canvas/stage/history/history';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { cardPictures, pictureTransform } from '../../canvas/stage/textures/card-pictures';
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
 import { putNode, toasts } from '../../canvas/test-nodes';
+import type { NodeRecord } from '../../contract/canvas-state';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { refusal } from '../../orders/test-engine';
@@ -19,9 +24,11 @@ import { openToolFromNode } from '../card/open-tool-from-node';
 import { createToolNode } from '../create-tool';
 import { storedEdit } from '../masked-edit/edit-recipe';
 import { chart, makeBlue, pixelsOf } from '../masked-edit/test-pictures';
-import { openTestTools } from '../test-tools';
+import { openTestTools, pointOnPicture } from '../test-tools';
+import type { ToolNode } from '../tool-node';
+import { sourceOf } from '../tool-source';
 import { sameColourAround } from './editor/wand';
-import { type InpaintNode, isInpaintNode } from './inpaint-card';
+import { areasOf, type InpaintNode, isInpaintNode } from './inpaint-card';
 import { runInlineInpaint } from './run-inpaint';
 
 await page.viewport(1200, 800);
@@ -104,6 +111,45 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
   expect(canvasNodes().flatMap((node) => (isErrorNode(node) ? storedEdit(node.vdRecipe)?.prompt : []))).toEqual([
     '换成地毯',
   ]);
+});
+
+test('beneath marks, the card shows the picture that is chosen there, and each keeps the areas that are drawn on it', async () => {
+  for (const [place, id] of ['room', 'hall'].entries()) {
+    await putNode({ id, type: 'image', x: -3000, y: 900 * place, ow: 400, oh: 300, src: await chart(400, 300) });
+  }
+  const marks = createToolNode('mark', nodeById('room') ?? undefined, { at: { x: 0, y: 0 } });
+  connect({ from: 'hall', to: marks.vdId, port: 'image' });
+  const made = createToolNode('inpaint', marks, { at: { x: 500, y: 0 } });
+  setView({ x: 0, y: 0, scale: 1 });
+  const draw = async (x: number) => {
+    await expect.poll(() => cardPictures(made).every((picture) => pictureTransform(picture))).toBe(true);
+    hands.drag(pointOnPicture(made, x, 0.2), pointOnPicture(made, x + 0.2, 0.4));
+  };
+  const shown = (card = made) =>
+    isInpaintNode(card) && [sourceOf(card)?.vdId, areasOf(card).map(({ points }) => points?.[0]?.x.toFixed(1))];
+  await draw(0.1);
+  clickOn(marks, '机位 2');
+  expect(shown()).toEqual(['hall', []]);
+  if (isInpaintNode(made)) expect(await runInlineInpaint(made, '换成绿植')).toMatchObject({ ending: 'refused' });
+  await draw(0.5);
+  expect(shown()).toEqual(['hall', ['0.5']]);
+  await aMoment();
+  clickOn(marks, '机位 1');
+  expect(shown()).toEqual(['room', ['0.1']]);
+
+  // So it was stored when a card had areas of one picture only.
+  const earlier = { ...nodeKind('tool')?.write(made), id: 'earlier', drawnOn: 'hall' } as NodeRecord;
+  earlier.inlineOps = [earlier.inlineOps].flat().map((op) => ({ ...Object(op), of: undefined }));
+  expect(shown((await putNode(earlier)) as ToolNode)).toEqual(['room', []]);
+  deleteNodes(new Set(['earlier']));
+  await aMoment();
+  clickOn(made, '清空');
+  expect(shown()).toEqual(['room', []]);
+  clickOn(marks, '机位 2');
+  setSelection(canvasNodes());
+  await duplicateSelection();
+  const copy = canvasNodes().filter(isInpaintNode).at(-1);
+  expect(copy && shown(copy)).toEqual([expect.not.stringContaining('hall'), ['0.5']]);
 });
 
 test('a card that is deleted before its order is sent buys nothing', async () => {

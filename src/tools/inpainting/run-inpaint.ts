@@ -13,7 +13,7 @@ import { type EditRecipe, storedEdit } from '../masked-edit/edit-recipe';
 import { maskedEditTask, REPAINTING } from '../masked-edit/run';
 import { saidOfSource, sourceOf } from '../tool-source';
 import { takeAreas } from './area-mask';
-import { type InpaintNode, inpaintModelNow } from './inpaint-card';
+import { areasOf, type InpaintNode, inpaintModelNow } from './inpaint-card';
 
 /**
  * Has what is drawn on a card repainted, in the words that the user is asked for unless they are given. `again` is the card of
@@ -22,7 +22,7 @@ import { type InpaintNode, inpaintModelNow } from './inpaint-card';
 export async function runInlineInpaint(card: InpaintNode, given = '', again?: ErrorNode): Promise<WorkOutcome> {
   const refusal = refuseIfBusy(card);
   if (refusal) return refusal;
-  const areas = card.vdInlineOps.filter(isOnPicture);
+  const areas = areasOf(card).filter(isOnPicture);
   const source = sourceOf(card);
   if (!source) return refuse(saidOfSource(card) || '找不到来源图片');
   if (!areas.length) return refuse('先在节点上框选或圈选要重绘的区域');

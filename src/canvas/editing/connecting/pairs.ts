@@ -31,7 +31,7 @@ function broughtAgain(from: CanvasNode, to: CanvasNode): (() => void) | undefine
   const isThere = [...(graphStore().incoming.get(to.vdId) ?? [])].some(
     (id) => graphStore().edges.get(id)?.from === from.vdId,
   );
-  return isThere ? nodeKind(to.vdType)?.graph?.inputAgain?.(to, from) : undefined;
+  return isThere ? nodeKind(to.vdType)?.graph?.broughtAgain?.(to, from) : undefined;
 }
 
 /** Connects all the nodes with one end, as far as they fit, as one undo step. */

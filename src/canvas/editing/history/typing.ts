@@ -2,7 +2,7 @@ import { isTypingField } from '../../../shell/keys/focus';
 import { fedBy } from '../../graph/connected';
 import { afterMutation } from '../../stage/after-mutation';
 import type { CanvasNode } from '../../stage/canvas-node';
-import { type HistoryCommand, isNewestChange, pushUndoCommand } from '../../stage/history/history';
+import { dropUndoCommand, type HistoryCommand, isNewestChange, pushUndoCommand } from '../../stage/history/history';
 import { nodeById } from '../../stage/node-list';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';
 
@@ -31,8 +31,10 @@ interface OpenStep extends HistoryCommand {
   before: object;
   after: object;
   at: number;
-  /** The text field in which it is written, or the slider that is moved. */
-  field: Element | null;
+  /** What has the keys: the text field in which it is written, the slider that is moved, the list or the button. */
+  control: Element | null;
+  /** The user types there, or drags it: the step goes on until that ends. */
+  isInHand: boolean;
 }
 
 /** A list that is leafed through is one step, unless it rests so long, in milliseconds. */
@@ -70,7 +72,7 @@ export function typeInto<Fields extends object>(place: Settable<Fields>, fields:
     wanted: Object.keys(fields).join(),
     changed: names.join(),
     at: performance.now(),
-    field: fieldInHand(),
+    ...controlInUse(),
   };
   // A copy: what the place does with its own is not to change what an undo brings back.
   const put = (held: object) => place.write(structuredClone(held) as Partial<Fields>);
@@ -79,6 +81,11 @@ export function typeInto<Fields extends object>(place: Settable<Fields>, fields:
     open.before = { ...before, ...open.before };
     open.after = { ...open.after, ...after };
     open.at = change.at;
+    // Taken back in the field itself, nothing is left to undo.
+    if (textOf(open, 'before') === textOf(open, 'after')) {
+      dropUndoCommand(open);
+      open = null;
+    }
   } else {
     const step: OpenStep = { ...change, before, after, undo: () => put(step.before), redo: () => put(step.after) };
     begin(step);
@@ -89,31 +96,31 @@ export function typeInto<Fields extends object>(place: Settable<Fields>, fields:
 
 function begin(step: OpenStep): void {
   open = step;
-  const { field } = step;
+  const { control, isInHand } = step;
   const end = () => {
     if (open === step) open = null;
   };
-  field?.addEventListener('blur', end, { once: true });
+  if (isInHand) control?.addEventListener('blur', end, { once: true });
   // From then on, it is like a list that is leafed through: the keys move it bit by bit.
   const letGo = () => {
-    step.field = null;
+    step.isInHand = false;
   };
-  if (field?.matches(DRAGGED)) field.addEventListener('change', letGo, { once: true });
+  if (control?.matches(DRAGGED)) control.addEventListener('change', letGo, { once: true });
   pushUndoCommand(step);
 }
 
 /** Whether a change belongs to the step before. */
 function goesOn(
   step: OpenStep,
-  { id, wanted, changed, at, field }: Omit<OpenStep, keyof HistoryCommand | 'before' | 'after'>,
+  { id, wanted, changed, at, control }: Omit<OpenStep, keyof HistoryCommand | 'before' | 'after'>,
 ): boolean {
-  if (step.id !== id || !isNewestChange(step)) return false;
-  return step.field ? step.field === field && step.wanted === wanted : step.changed === changed && at - step.at < REST;
+  if (step.id !== id || step.control !== control || !isNewestChange(step)) return false;
+  return step.isInHand ? step.wanted === wanted : step.changed === changed && at - step.at < REST;
 }
 
-function fieldInHand(): Element | null {
-  const field = document.activeElement;
-  return isTypingField(field) || field?.matches(DRAGGED) ? field : null;
+function controlInUse(): Pick<OpenStep, 'control' | 'isInHand'> {
+  const control = document.activeElement;
+  return { control, isInHand: isTypingField(control) || control?.matches(DRAGGED) === true };
 }
 
 function textOf(fields: object, name: string): string | undefined {

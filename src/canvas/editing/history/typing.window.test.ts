@@ -91,6 +91,29 @@ test('a stay in a field and a drag are one step each, and hold only what they ha
   expect(state()).toEqual(['吊灯', 30, { color: '#fff' }]);
 });
 
+test('what is typed and taken back in its field leaves nothing to undo, and each pressed button is a step', async () => {
+  const name = page.getByLabelText('名称');
+  await userEvent.type(name, '灯');
+  await userEvent.keyboard('{Backspace}');
+  expect([lamp().vdName, historyDepth().undo]).toEqual(['', 0]);
+  await userEvent.type(name, '落地灯');
+  expect(historyDepth().undo).toBe(1);
+
+  const buttons = [1, 2].map((vdPower) => {
+    const button = document.createElement('button');
+    button.onclick = () => typeFields(lamp(), { vdPower });
+    panel.after(button);
+    return button;
+  });
+  for (const button of buttons) {
+    button.focus();
+    button.click();
+  }
+  for (const button of buttons) button.remove();
+  await undo();
+  expect(lamp().vdPower).toBe(1);
+});
+
 test('what lies beside the nodes is set and taken back like them, field by field', async () => {
   setWall({ color: '#fff' });
   expect(historyDepth().undo).toBe(0);

@@ -80,6 +80,13 @@ export function isNewestChange(command: HistoryCommand): boolean {
   return !redo.length && newest?.kind === 'command' && newest.command === command;
 }
 
+/** Forgets a change that has come to nothing. */
+export function dropUndoCommand(command: HistoryCommand): void {
+  const { undo } = openHistory();
+  const place = undo.findLastIndex((entry) => entry.kind === 'command' && entry.command === command);
+  if (place >= 0) for (const entry of undo.splice(place, 1)) dispose(entry);
+}
+
 /** This moment among the changes of the open project. */
 export function historyMoment(): number {
   const history = openHistory();

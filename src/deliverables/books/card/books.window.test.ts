@@ -83,7 +83,7 @@ test('selected pictures make a book, and go with their edges; an undo brings the
   const [page] = layoutMediaPages(card.vdLayout);
   if (page) setLayoutPageCopy(card.vdLayout, page, { title: '湖光入室', body: '好' });
   removeEdges(({ from }) => from === '甲');
-  expect([labels(card), card.vdLayout.pageCopy]).toEqual(['乙丙', [{ start: 0, title: '湖光入室', body: '好' }]]);
+  expect([labels(card), card.vdLayout.pageCopy]).toMatchObject(['乙丙', [{ start: 0, title: '湖光入室', body: '好' }]]);
   await undo();
   expect(labels(card)).toBe('甲乙丙');
 
@@ -264,7 +264,12 @@ test('a book is written as it was stored, and its copy shows the copies of its p
     type: 'layout',
     x: 10,
     y: 20,
-    layout: { title: '旧方案', items: [{ sourceNodeId: '甲', src: 'a.png', label: '甲' }], later: 1 },
+    layout: {
+      title: '旧方案',
+      items: [{ sourceNodeId: '甲', src: 'a.png', label: '甲' }],
+      pageCopy: [{ start: 0, title: '湖光', body: '' }],
+      later: 1,
+    },
     page: 7,
   };
   const card = await putNode(stored);
@@ -283,6 +288,7 @@ test('a book is written as it was stored, and its copy shows the copies of its p
   const source = copy?.vdLayout.items[0]?.sourceNodeId;
   expect(source).not.toBe('甲');
   expect(canvasNodes().map(({ vdId }) => vdId)).toContain(source);
+  expect(copy?.vdLayout.pageCopy).toMatchObject([{ title: '湖光', pictures: [source] }]);
   select(card);
 });
 

@@ -54,7 +54,7 @@ export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolea
 }
 
 /** The book with all that a connected node gives; undefined where nothing of that is missing. */
-export function withAgain(card: LayoutNode, { vdId }: CanvasNode): LayoutConfig | undefined {
+export function withBroughtAgain(card: LayoutNode, { vdId }: CanvasNode): LayoutConfig | undefined {
   const { vdLayout: layout } = card;
   const items = missing(itemsOf(vdId), presentLayout(card).items);
   if (items.length === 0) return undefined;

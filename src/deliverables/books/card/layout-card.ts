@@ -16,6 +16,7 @@ import type { IconName } from '../../../shell/icons';
 import { joined } from '../../../shell/texts';
 import { type LayoutAspect, storedLayoutConfig } from '../config/layout-config';
 import { layoutStyleMeta } from '../config/styles';
+import { withKnownWords } from '../plan/page-copy';
 import { layoutPageDimensions } from '../plan/page-plan';
 import { LAYOUT_W, type LayoutNode } from './layout-node';
 import { bookHasChanged, shownPage } from './shown-page';
@@ -30,7 +31,7 @@ export function rebuildLayoutNode(record: NodeRecord): LayoutNode {
   const card: LayoutNode = buildCard(record, {
     width: LAYOUT_W,
     fields: {
-      vdLayout: storedLayoutConfig(record.layout),
+      vdLayout: withKnownWords(storedLayoutConfig(record.layout)),
       vdLayoutDesiredPage: Math.round(amount(record.page) ?? 0),
     },
     face,

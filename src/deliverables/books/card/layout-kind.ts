@@ -4,7 +4,7 @@ import { FED_WITH_PICTURES } from '../../../canvas/kinds/image/import/feed-pictu
 import type { NodeKind } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { projectScope } from '../../../canvas/stage/project-scope';
-import { asRecord, isRecord } from '../../../contract/plain';
+import { asRecord, isRecord, recordsIn } from '../../../contract/plain';
 import { originOf } from '../../../generation/results/origin';
 import { WRITING_STEP } from '../../copywriting/writing-step';
 import { withCurrentItems } from '../config/items';
@@ -15,7 +15,7 @@ import { bookName, describeLayout, PAGE_PLACE, rebuildLayoutNode } from './layou
 import { isLayoutNode, type LayoutNode } from './layout-node';
 import { openBook } from './open-book';
 import { pageAsPicture } from './shown-page';
-import { takeIntoBook, takenOutBefore } from './taking-pictures';
+import { broughtAgain, takeIntoBook } from './taking-pictures';
 
 /** A proposal book for the client. */
 export const layoutKind: NodeKind<LayoutNode> = {
@@ -45,7 +45,7 @@ export const layoutKind: NodeKind<LayoutNode> = {
   hasRoomForPictures: (card, zone, nodes) =>
     nodes.length === 0 || FED_WITH_PICTURES.hasRoomForPictures(card, zone, nodes),
   pictures: { picture: () => '', handedOn: pageAsPicture },
-  graph: { inputAdded: addConnected, inputAgain: takenOutBefore, inputRemoved: removeDisconnected },
+  graph: { inputAdded: addConnected, broughtAgain, inputRemoved: removeDisconnected },
   work: WRITING_STEP,
   words: {
     describe(card) {
@@ -74,5 +74,9 @@ function withNewIds(layout: Record<string, unknown>, newId: (id: unknown) => unk
     return { ...item, ...Object.fromEntries(ids.map(([name, id]) => [name, newId(id)])) };
   };
   const dropped = Array.isArray(layout.dropped) && { dropped: layout.dropped.map(newId) };
-  return { ...layout, ...dropped, items: layout.items.map(renew) };
+  const pageCopy = recordsIn(layout.pageCopy).map(({ pictures, ...copy }) => ({
+    ...copy,
+    ...(Array.isArray(pictures) && { pictures: pictures.map(newId) }),
+  }));
+  return { ...layout, ...dropped, pageCopy, items: layout.items.map(renew) };
 }

@@ -14,7 +14,7 @@ import { answered } from '../../../contract/outcome';
 import { failureText } from '../../../contract/plain';
 import type { LayoutItem } from '../config/layout-config';
 import { bookStep, rewriteBook } from './book-step';
-import { addItems, withAgain } from './connected-items';
+import { addItems, withBroughtAgain } from './connected-items';
 import { isLayoutNode, type LayoutNode } from './layout-node';
 
 /** Pictures of the canvas are connected with a book; those from outside come into it alone. */
@@ -25,8 +25,8 @@ export async function takeIntoBook(card: LayoutNode, { nodes, incoming }: GivenP
 }
 
 /** What a connected node gives, and the user has taken out of the book, comes back when it is connected once more. */
-export function takenOutBefore(card: LayoutNode, from: CanvasNode): (() => void) | undefined {
-  const again = withAgain(card, from);
+export function broughtAgain(card: LayoutNode, from: CanvasNode): (() => void) | undefined {
+  const again = withBroughtAgain(card, from);
   return again && (() => rewriteBook(card, again));
 }
 

@@ -17,10 +17,12 @@ export interface LayoutItem extends SeenPicture {
   view?: string | undefined;
 }
 
-/** The words of a page of pictures. They belong to one of these, and go where that goes. */
+/** The words of a page of pictures. They belong to these, and go where most of them go. */
 export interface LayoutPageCopy {
-  /** The place of that picture in the book, from 0. */
+  /** The place of the first of them in the book, from 0. */
   start: number;
+  /** For which pictures it was written: their nodes or, where they have none, their files. Earlier versions have not noted it. */
+  pictures?: string[] | undefined;
   title: string;
   body: string;
 }
@@ -116,6 +118,7 @@ function storedPageCopy(stored: Record<string, unknown>): LayoutPageCopy {
   return {
     ...stored,
     start: number(stored.start) ?? (Number(stored.start) || 0),
+    pictures: Array.isArray(stored.pictures) ? stored.pictures.filter((key) => typeof key === 'string') : undefined,
     title: asText(stored.title),
     body: asText(stored.body),
   };

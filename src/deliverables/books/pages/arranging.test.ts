@@ -52,7 +52,7 @@ test('whatever pictures a page has: they are whole, begin at its corner, and the
 });
 
 test('no stamps stand beside posters, and pages are used', () => {
-  let [stamps, unfinished] = [0, 0];
+  let [stamps, unfinished, columns] = [0, 0, 0];
   const found = fc.sample(mixes, { seed: 21, numRuns: 300 });
   for (const { page, shapes, area } of found) {
     const space = pageWith(page, area);
@@ -63,9 +63,11 @@ test('no stamps stand beside posters, and pages are used', () => {
     const end = Math.max(words.y + space.wordsIn(words.width), ...boxes.map(({ y, height }) => y + height));
     // One or two wide pictures cannot fill an upright page.
     if (shapes.length > 2 && end < space.height * 0.65) unfinished += 1;
+    const side = Math.max(...boxes.map(({ x, width }) => x + width));
+    if (shapes.length > 1 && side < space.width / 2) columns += 1;
   }
   expect(stamps).toBeLessThan(found.length / 100);
-  expect(unfinished).toBe(0);
+  expect([unfinished, columns]).toEqual([0, 0]);
 });
 
 test('pictures beside each other begin on the same line, even where they would be a little larger otherwise', () => {

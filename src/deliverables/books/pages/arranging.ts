@@ -45,14 +45,19 @@ const HOLE = 0.5;
 /** A page of which less is used, from its top, looks unfinished. What is missing counts so much. */
 const LEAST_USED = 0.9;
 const UNUSED = 1.2;
+/** Several pictures on less of the width stand beside an empty half. */
+const LEAST_WIDE = 0.56;
 /** No picture should be so many times as large as another, twice as wide and high, unless their shapes are further apart. */
 const MOST_UNEVEN = 4;
-/** Where all have about the same shape, they should have about the same size, too, unless they become so much smaller by that. */
+/** Where all have about the same shape, they should have about the same size, too, unless they become so much smaller, or narrow, by that. */
 const SAME_SHAPE = 1.15;
 const SAME_SIZE = 1.5;
 const MUCH_SMALLER = 0.7;
-/** How soon pictures of too different sizes are worse than smaller ones. */
+/** How soon pictures of too different sizes are worse than smaller ones, and from where on the small ones look like stamps. */
 const FAIRNESS = 2.5;
+const STAMPS = 1.5;
+/** What stamps cost, and an empty half: almost anything is better. */
+const UGLY = 1;
 /** Edges that are closer than so many gaps, and not level, look like a mistake. Pictures count less then. */
 const NEARLY = { tops: 7, sides: 3 };
 const ASKEW = 0.5;
@@ -81,13 +86,15 @@ export function arrangePage(shapes: readonly number[], space: PageSpace): Arrang
         // To compare each picture with all others takes longer, and makes no way better.
         if (seen - lost <= best.worth) continue;
         const isLevel = areLevel(way.boxes, space);
-        const worth = (seen * (isLevel ? 1 : ASKEW)) / unevenness(way.boxes, best.mostUneven) ** FAIRNESS - lost;
+        const uneven = unevenness(way.boxes, best.mostUneven);
+        const worth = (seen * (isLevel ? 1 : ASKEW)) / uneven ** FAIRNESS - lost - (uneven > STAMPS ? UGLY : 0);
         if (worth > best.worth) Object.assign(best, { arranged: way, worth });
       }
     }
   }
   const [largest = none, even = largest] = bests.map(({ arranged }) => arranged);
-  return sumOf(even.boxes, areaOf) < MUCH_SMALLER * sumOf(largest.boxes, areaOf) ? largest : even;
+  const isSmall = sumOf(even.boxes, areaOf) < MUCH_SMALLER * sumOf(largest.boxes, areaOf);
+  return isSmall || (areNarrow(even.boxes, width) && !areNarrow(largest.boxes, width)) ? largest : even;
 }
 
 function waysToPlace(rows: readonly Row[], space: PageSpace): Way[] {
@@ -189,7 +196,8 @@ function withWordsUnder(rows: readonly Row[], space: PageSpace): Way[] {
     const own = placeRow([column], y, picturesIn(wide), space, x);
     const right = placeRow(last.slice(place + 1), y, high, space, x + wide + gap);
     const under = picturesIn(wide) + strip + BELOW;
-    const words = { x, y: y + under, width: wide - free, height: high + strip - under };
+    // They are meant to end with the row. A line more is better than a text without its end.
+    const words = { x, y: y + under, width: wide - free, height: height - y - under };
     return [{ boxes: [...before.boxes, ...left, ...own, ...right], words, likes: LIKES.among, hole: 0 }];
   });
 }
@@ -246,8 +254,15 @@ function worthOf({ boxes, words, likes, hole }: Way, { width, height, wordsIn }:
   const end = Math.max(words.y + wordsIn(words.width), ...boxes.map((box) => box.y + box.height));
   return {
     seen: (likes * sumOf(boxes, areaOf)) / (width * height),
-    lost: (HOLE * hole) / (width * height) + UNUSED * Math.max(0, LEAST_USED - end / height),
+    lost:
+      (HOLE * hole) / (width * height) +
+      UNUSED * Math.max(0, LEAST_USED - end / height) +
+      (areNarrow(boxes, width) ? UGLY : 0),
   };
+}
+
+function areNarrow(boxes: readonly Box[], width: number): boolean {
+  return boxes.length > 1 && boxes.every((box) => box.x + box.width < LEAST_WIDE * width);
 }
 
 /** How much further the areas of two pictures are apart than they may be; 1 where none are. */

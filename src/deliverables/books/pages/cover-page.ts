@@ -25,8 +25,6 @@ interface Cover {
 const FOOT_ROOM = 118;
 /** From a picture's edge to the words beside it. */
 const GAP = 66;
-/** Of a picture that spans the page, so much is seen at the least. */
-const LEAST_SEEN = 0.88;
 /** A panorama is seen as if it were no wider: whole, it would be a strip on an empty page. */
 const WIDEST = 2.4;
 /** What is free then stands partly above the words, and no more than this. */
@@ -97,11 +95,11 @@ function cornerAbove(layout: LayoutConfig, width: number, shape: number, sheet: 
   return corner.height < most + 1 ? corner : cornerAbove(layout, most * shape, shape, sheet);
 }
 
-/** A picture that spans the page takes of what the words below it leave as much as still shows most of it. */
+/** A picture that spans the page takes of what the words below it leave as much as it needs to be seen whole. */
 function filled(cover: Cover, shape: number, { width, height }: Sheet): Cover {
   const { hero, words } = cover;
   const left = Math.max(0, height - FOOT_ROOM - Math.max(...words.map((piece) => piece.y + piece.height)));
-  const taller = clamp(width / Math.min(shape, WIDEST) / LEAST_SEEN - hero.height, 0, left);
+  const taller = clamp(width / Math.min(shape, WIDEST) - hero.height, 0, left);
   const free = left - taller;
   const above = free > height * MOST_FREE ? free * ABOVE_HERO : 0;
   const larger = { ...hero, y: above, height: hero.height + taller };

@@ -84,20 +84,22 @@ function arrangement(
 ): { boxes: Box[]; copy: PagePiece[] } {
   const { margin, top, bottom, width, unit } = sheet;
   const heights = new Map<number, number>();
+  const heightIn = (wide: number) => {
+    const room = { x: 0, y: 0, width: wide, height: Number.POSITIVE_INFINITY };
+    const height = heights.get(wide) ?? copyPieces(words, room, sheet).height;
+    heights.set(wide, height);
+    return height;
+  };
   const arranged = arrangePage(shapes, {
     width: width - 2 * margin,
     height: bottom - top,
     gap: width * 0.01,
     strip: unit * (0.02 + (captionLines - 1) * CAPTION * CAPTION_LEADING),
     column: unit * 0.17,
-    // Asked for thousands of ways: so much narrower, the words are hardly any higher.
+    // Asked for thousands of ways: a little narrower, the words are hardly any higher. A title can be larger in more room.
     wordsIn(wide) {
       const narrower = Math.floor(wide / STEP) * STEP;
-      const known = heights.get(narrower);
-      const room = { x: 0, y: 0, width: narrower, height: Number.POSITIVE_INFINITY };
-      const height = known ?? copyPieces(words, room, sheet).height;
-      heights.set(narrower, height);
-      return height;
+      return Math.max(heightIn(narrower), heightIn(narrower + STEP));
     },
   });
   const end = Math.max(

@@ -74,6 +74,28 @@ test('a page of many rooms names all of them', async () => {
   }
 });
 
+test('what a page says by itself is whole, however long the names are', async () => {
+  const names = ['从玄关望向餐厅与开放式厨房', '负一层影音室与酒窖', '傍晚六点的客厅', '天花布置图与灯位图'];
+  const rooms = ['一层南向会客厅', '二层主卧套房与衣帽间', '茶室与书房', '地下一层影音室'];
+  for (const aspect of ['16:9', '1:1', 'A4'] as const) {
+    for (const shapes of [
+      [2.35, 0.56, 1.33, 1.33],
+      [0.56, 2.35, 0.56, 1.33, 1.33],
+      [0.67, 0.75, 1.78, 0.56, 0.67],
+      [1.5, 1, 1.5, 1.5, 1.5, 0.75],
+    ]) {
+      for (const first of rooms.keys()) {
+        const book = bookWith(shapes, { aspect, columns: 3 });
+        for (const [place, item] of book.layout.items.entries()) {
+          Object.assign(item, { room: rooms[(first + place) % 4], label: names[(first * 2 + place) % 4] });
+        }
+        const texts = (await piecesOfPage(book, 1)).filter(isText).filter(({ font }) => font.startsWith('400'));
+        for (const { lines } of texts) expect(lines.at(-1)?.text, `${aspect} ${shapes}`).not.toMatch(/…$/);
+      }
+    }
+  }
+});
+
 function isOver(one: PagePiece, other: PagePiece): boolean {
   const across = Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x);
   const down = Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y);
@@ -98,7 +120,8 @@ test.each(['16:9', '1:1', 'A4'] as const)(
         const [hero] = pieces.filter(isPicture);
         if (!hero || !paper) throw new Error('it has a picture');
         const seen = hero.width / hero.height / shape;
-        expect(Math.min(seen, 1 / seen)).toBeGreaterThan(concept.length < 300 ? 0.8 : 0.5);
+        const isShort = !concept && title === titles[0];
+        expect(Math.min(seen, 1 / seen)).toBeGreaterThan(isShort ? 0.97 : concept.length < 300 ? 0.8 : 0.5);
         const boxes = [hero, ...pieces.filter(isText)];
         for (const [place, one] of boxes.entries()) {
           expect(one.x + one.width).toBeLessThanOrEqual(paper.width);
@@ -139,6 +162,7 @@ test('texts are set as Chinese ones are: no line begins with a full stop, none s
     ['南山', '云顶', '别墅', '三期', '12栋', 'A户型', '精装', '改造', '设计', '提案'],
     ['绿城', '桂语', '江南', '中式', '大平层', '软装', '设计'],
     ['湖畔', '别墅', ' · ', '设计', '提案'],
+    ['滨江', '壹号', '3-2704', '精装', '改造'],
     ['客厅', ' / ', '玄关', '与入户', '花园', '儿童房'],
   ]) {
     for (let width = 160; width < 700; width += 20) {

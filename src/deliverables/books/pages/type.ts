@@ -43,7 +43,8 @@ const EVENER = [0.4, 0.45, 0.5, 0.55, 0.6, 0.65, 0.7, 0.75, 0.8, 0.85, 0.9, 0.95
 
 const segments = new Intl.Segmenter('zh', { granularity: 'word' });
 const ENDING = /^[\s的/、。，．：；！？）］】》」』”’…·,.:;!?)\]%㎡]/u;
-const BEGINNING = /[（［【《「『“‘([A-Za-z0-9一二三四五六七八九十壹与和]$/u;
+/** A house's number is whole: B3-2-2704. */
+const BEGINNING = /([（［【《「『“‘([A-Za-z0-9一二三四五六七八九十壹与和]|[A-Za-z0-9][-–#])$/u;
 const ALONE = /^\p{Script=Han}$/u;
 /** What makes a word of another: 儿童房, 样板间. */
 const SUFFIX = /^[式间房室厅风感区]$/u;

@@ -1,21 +1,23 @@
 import { type Merge, merged } from '../../../canvas/editing/writing/merged';
 import type { LayoutConfig } from '../config/layout-config';
-import { keyOf } from './page-copy';
+import { keyOf, withKnownWords } from './page-copy';
 
-/** What has become of a book of which two have edited a copy: what was written for a page belongs to its picture. */
+/** What has become of a book of which two have edited a copy: what was written for a page belongs to its pictures. */
 export const mergedBook: Merge<LayoutConfig> = (before, mine, theirs, clash) => {
-  const { pictures, ...book } = merged(withPictures(before), withPictures(mine), withPictures(theirs), clash);
-  return {
+  const { pictures, words, ...book } = merged(named(before), named(mine), named(theirs), clash);
+  return withKnownWords({
     ...book,
     items: pictures.map(({ item }) => item),
-    pageCopy: pictures.flatMap(({ words }, start) => (words ? { ...words, start } : [])),
-  };
+    pageCopy: words.map(({ copy }) => ({ ...copy, start: 0 })),
+  });
 };
 
-function withPictures({ items, pageCopy, ...book }: LayoutConfig) {
-  const pictures = items.map((item, place) => {
-    const copy = pageCopy.find(({ start }) => start === place);
-    return { id: keyOf(item), item, words: copy && { ...copy, start: 0 } };
-  });
-  return { ...book, pictures };
+/** Pictures, and texts by the first picture for which they were written: places change with what is before them. */
+function named(layout: LayoutConfig) {
+  const { items, pageCopy, ...book } = withKnownWords(layout);
+  return {
+    ...book,
+    pictures: items.map((item) => ({ id: keyOf(item), item })),
+    words: pageCopy.map(({ start, ...copy }) => ({ id: copy.pictures?.[0] ?? '', copy })),
+  };
 }

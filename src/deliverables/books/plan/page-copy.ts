@@ -14,8 +14,12 @@ const MOST_NAMES = 3;
 /** Results are called by their cameras: the designer's, and none of the client's words. */
 const BY_CAMERA = /机位 \d+$/;
 
-/** Drawings show no materials, and no light. */
-const DRAWING = /平面|户型|布置图|立面|剖面|图纸|彩平|轴测/;
+/** Drawings and bare models show no materials, and no light. Whatever is called …图 is one, but for pictures of rooms. */
+const DRAWING =
+  /平面|户型|立面|剖面|图纸|彩平|轴测|白模|线稿|手绘|(?<=\p{Script=Han})(?<!效果|渲染|实景|意向|氛围|参考|场景|全景|夜景)图(?![片案书像])/u;
+/** Samples show no rooms. They are often called by what they are: 亚麻布, 胡桃木, 大理石. */
+const SAMPLE =
+  /样板(?![间房])|小样|样品|色[卡板]|材[质料]|[物面]料|石材|饰面|微水泥|壁纸|[布木石砖漆皮革板](?=\s*\d*$)/;
 
 /**
  * What a page says as long as nobody has written anything for it. It holds for all of its pictures: these can be of one angle,
@@ -28,8 +32,7 @@ export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): Page
   const parts = distinct(called);
   const isCalled = called.every(Boolean) && (rooms.length > 0 || parts.length <= MOST_NAMES);
   const title = isCalled ? parts.join(' / ') : '空间叙事';
-  const hasDrawing = items.some(({ label, room }) => DRAWING.test(label) || DRAWING.test(room));
-  const end = `空间关系${hasDrawing ? '与整体布局' : '、材质触感与光影层次'}，延续方案的整体气质。`;
+  const end = `${subjectOf(items)}，延续方案的整体气质。`;
   if (items.length === 1) return { title, body: rooms[0] ? `${rooms[0]}的${end}` : end };
   // Files are often called like the room that they show: that says nothing of the single ones.
   const areNamed = names.every((name) => name && !rooms.includes(name));
@@ -39,6 +42,13 @@ export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): Page
   return { title, body: `${rooms.join('、') || '设计'}通过${shown}呈现${end}` };
 }
 
+/** What can be seen in all of these pictures. */
+function subjectOf(items: MediaPage['items']): string {
+  const has = (kind: RegExp) => items.some(({ label, room }) => kind.test(label) || kind.test(room));
+  if (has(DRAWING)) return has(SAMPLE) ? '完整的设计思路' : '空间关系与整体布局';
+  return has(SAMPLE) ? '材质与色彩的搭配' : '空间关系、材质触感与光影层次';
+}
+
 /** The rooms that pictures are in; none where one of them is in no room: what is said of the others would be wrong for it. */
 export function sharedRooms(items: MediaPage['items']): string[] {
   const rooms = items.map(({ room }) => room.trim());
@@ -46,8 +56,8 @@ export function sharedRooms(items: MediaPage['items']): string[] {
 }
 
 /** What a page of pictures says. */
-export function layoutPageCopy(layout: Pick<LayoutConfig, 'pageCopy'>, page: MediaPage): PageWords {
-  const { title = '', body = '' } = writtenFor(layout, page) ?? {};
+export function layoutPageCopy(layout: LayoutConfig, page: MediaPage): PageWords {
+  const { title = '', body = '' } = wordsOnPages(layout).get(page.start) ?? {};
   const usual = defaultLayoutPageCopy(page);
   return { title: title.trim() || usual.title, body: body.trim() || usual.body };
 }
@@ -59,87 +69,139 @@ export function isWritten(layout: LayoutConfig): boolean {
 }
 
 /** Whether somebody has written the words of a page. */
-export function hasPageCopy(layout: Pick<LayoutConfig, 'pageCopy'>, page: MediaPage): boolean {
-  return !!writtenFor(layout, page);
+export function hasPageCopy(layout: LayoutConfig, page: MediaPage): boolean {
+  const copy = wordsOnPages(layout).get(page.start);
+  return !!copy && saysSomething(copy);
 }
 
 /** Writes the words of a page of pictures; other pages have none. What it says anyway is nobody's: it goes on as the pictures do. */
-export function setLayoutPageCopy(
-  layout: Pick<LayoutConfig, 'pageCopy'>,
-  page: LayoutPage,
-  { title, body }: PageWords,
-) {
+export function setLayoutPageCopy(layout: LayoutConfig, page: LayoutPage, { title, body }: PageWords) {
   if (page.kind !== 'media') return;
-  const start = writtenFor(layout, page)?.start ?? page.start;
   const usual = defaultLayoutPageCopy(page);
   const own = (words: string, otherwise: string) => (words.trim() === otherwise ? '' : words.trim());
-  const written = { start, title: own(title, usual.title), body: own(body, usual.body) };
-  layout.pageCopy = inOrder([...layout.pageCopy.filter((copy) => copy.start !== start), written]);
+  const words = { title: own(title, usual.title), body: own(body, usual.body) };
+  const copies = copiesOf(layout);
+  const copy = wordsOnPages(layout, copies).get(page.start);
+  const keys = page.items.map(keyOf);
+  if (!copy || !saysSomething(copy)) layout.pageCopy = withCopyFor(layout, keys, words);
+  else {
+    // Who goes on with a text has its page before him, but does not take the pictures of other texts for it.
+    const others = new Set(copies.flatMap((each) => (each === copy ? [] : each.pictures)));
+    const pictures = [...new Set([...copy.pictures, ...keys.filter((key) => !others.has(key))])];
+    layout.pageCopy = placed(
+      copies.map((each) => (each === copy ? { ...copy, ...words, pictures } : each)),
+      layout.items,
+    );
+  }
+}
+
+/** The words of a book with a new text for these pictures, which no earlier one keeps. */
+export function withCopyFor(layout: LayoutConfig, pictures: readonly string[], words: PageWords): LayoutPageCopy[] {
+  const others = copiesOf(layout).map((copy) => ({
+    ...copy,
+    pictures: copy.pictures.filter((key) => !pictures.includes(key)),
+  }));
+  return placed([...others, { ...words, start: 0, pictures: [...pictures] }], layout.items);
+}
+
+/** The book with these pictures in place of its own. Its words go with theirs. */
+export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutItem[]): Book {
+  const copies = copiesOf(book);
+  const known = new Set(copies.flatMap(({ pictures }) => pictures));
+  // Pages that nobody has written for do not come under the words of others: they have none, and keep that.
+  const told = wordsOnPages(book, copies);
+  const silent = copies.some(saysSomething) ? layoutMediaPages(book).filter(({ start }) => !told.has(start)) : [];
+  const none = silent.flatMap((page) => {
+    const pictures = page.items.map(keyOf).filter((key) => !known.has(key));
+    return pictures.length > 0 ? [{ start: 0, title: '', body: '', pictures }] : [];
+  });
+  return { ...book, items, pageCopy: placed([...copies, ...none], items) };
+}
+
+/** The book with each text at the pictures for which it was written. Earlier versions have noted only a place. */
+export function withKnownWords<Book extends LayoutConfig>(book: Book): Book {
+  return { ...book, pageCopy: placed(copiesOf(book), book.items) };
+}
+
+/** The words of a book that is `shown` with other pictures, or in another order, and those of the pictures that it lacks there. */
+export function wordsAmongAll(book: LayoutConfig, shown: LayoutConfig): LayoutPageCopy[] {
+  const keys = new Set(shown.items.map(keyOf));
+  const hidden = copiesOf(book).filter(({ pictures }) => !pictures.some((key) => keys.has(key)));
+  return placed([...copiesOf(shown), ...hidden], book.items);
+}
+
+/** Words, and all the pictures for which they were written. */
+type KnownCopy = LayoutPageCopy & { pictures: string[] };
+
+/** What earlier versions have written is for all of its page, and what is hidden there for its own picture alone. */
+function copiesOf(layout: LayoutConfig): KnownCopy[] {
+  const seen = new Set<MediaPage>();
+  const pages = layoutMediaPages(layout);
+  return inOrder(layout.pageCopy).flatMap((copy) => {
+    if (copy.pictures) return [{ ...copy, pictures: copy.pictures }];
+    const page = pages.find(({ start, items }) => copy.start >= start && copy.start < start + items.length);
+    if (!page || !saysSomething(copy)) return [];
+    const own = page.items.slice(copy.start - page.start).slice(0, 1);
+    const pictures = (seen.has(page) ? own : page.items).map(keyOf);
+    seen.add(page);
+    return [{ ...copy, pictures }];
+  });
+}
+
+/** In the order of the pictures. Words of which no picture is left go with the last one. */
+function placed(copies: readonly KnownCopy[], items: readonly LayoutItem[]): LayoutPageCopy[] {
+  const places = new Map(items.map((item, place) => [keyOf(item), place]));
+  return inOrder(
+    copies.flatMap((copy) => {
+      const start = Math.min(...copy.pictures.map((key) => places.get(key) ?? Number.POSITIVE_INFINITY));
+      return Number.isFinite(start) ? [{ ...copy, start }] : [];
+    }),
+  );
 }
 
 /**
- * The book with these pictures in place of its own. What was written for a page goes where most of its pictures go, unless
- * more of another page's go there. Words that find no page stay with their picture, for when it is back.
+ * The words of each page, by the place where it starts: those that were written for more of its pictures than any others. Where
+ * their pictures have come apart, words stand on one page alone: where most of them are, with the fewest others.
  */
-export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutItem[]): Book {
-  const places = new Map(items.map((item, place) => [keyOf(item), place]));
-  const next = layoutMediaPages({ ...book, items });
-  const pages = layoutMediaPages(book);
-  const copies = inOrder(book.pageCopy).map((copy) => {
-    const page = pages.find((page) => isOn(page, copy));
-    const isSeen = !!page && writtenFor(book, page) === copy;
-    const pictures = [...book.items.slice(copy.start, copy.start + 1), ...(isSeen ? page.items : [])];
-    return { copy, isSeen, left: [...new Set(pictures.flatMap((item) => places.get(keyOf(item)) ?? []))] };
+function wordsOnPages(layout: LayoutConfig, copies = copiesOf(layout)): Map<number, KnownCopy> {
+  const owners = new Map<string, KnownCopy[]>();
+  for (const copy of copies) for (const key of copy.pictures) owners.set(key, [...(owners.get(key) ?? []), copy]);
+  const claims = layoutMediaPages(layout).flatMap(({ items, start }) => {
+    const counts = new Map<KnownCopy, number>();
+    for (const copy of items.flatMap((item) => owners.get(keyOf(item)) ?? [])) {
+      counts.set(copy, (counts.get(copy) ?? 0) + 1);
+    }
+    const own = Math.max(...counts.values());
+    return [...counts].flatMap(([copy, count]) => (count === own ? { copy, start, own, all: items.length } : []));
   });
-  const wishes = copies.flatMap(({ copy, isSeen, left }) =>
-    (isSeen ? next : []).flatMap((page) => {
-      const own = left.filter((place) => isOn(page, { start: place }));
-      const [start] = own;
-      return start === undefined ? [] : { copy, page, start, own: own.length, others: page.items.length - own.length };
-    }),
+  const inTurn = claims.toSorted(
+    (one, other) =>
+      other.own - one.own ||
+      one.all - other.all ||
+      Number(saysSomething(other.copy)) - Number(saysSomething(one.copy)) ||
+      one.copy.pictures.length - other.copy.pictures.length,
   );
-  const starts = new Map<LayoutPageCopy, number>();
-  const taken = new Set<MediaPage>();
-  for (const { copy, page, start } of wishes.toSorted((one, two) => two.own - one.own || one.others - two.others)) {
-    if (starts.has(copy) || taken.has(page)) continue;
-    starts.set(copy, start);
-    taken.add(page);
+  const found = new Map<number, KnownCopy>();
+  const taken = new Set<KnownCopy>();
+  for (const { copy, start } of inTurn) {
+    if (taken.has(copy) || found.has(start)) continue;
+    taken.add(copy);
+    found.set(start, copy);
   }
-  const pageCopy = copies.flatMap(({ copy, left }): LayoutPageCopy[] => {
-    const start = starts.get(copy) ?? left[0];
-    return start === undefined ? [] : [{ ...copy, start }];
-  });
-  return { ...book, items, pageCopy: inOrder(pageCopy) };
+  return found;
 }
 
-/** The words of a book that is `shown` with other pictures, or in another order: those of each page at its own picture. */
-export function wordsAmongAll({ items }: LayoutConfig, shown: LayoutConfig): LayoutPageCopy[] {
-  if (shown.items === items) return shown.pageCopy;
-  const places = new Map(items.map((item, place) => [keyOf(item), place]));
-  const copies = shown.pageCopy.flatMap((copy) => {
-    const item = shown.items[copy.start];
-    const start = item && places.get(keyOf(item));
-    return start === undefined ? [] : { ...copy, start };
-  });
-  return inOrder(copies);
+function saysSomething({ title, body }: PageWords): boolean {
+  return !!(title.trim() || body.trim());
 }
 
-/** What was written for one of the page's pictures, the first such. */
-function writtenFor({ pageCopy }: Pick<LayoutConfig, 'pageCopy'>, page: MediaPage): LayoutPageCopy | undefined {
-  return inOrder(pageCopy).find((copy) => isOn(page, copy) && !!(copy.title.trim() || copy.body.trim()));
-}
-
-function isOn({ start, items }: MediaPage, copy: Pick<LayoutPageCopy, 'start'>): boolean {
-  return copy.start >= start && copy.start < start + items.length;
-}
-
-export function inOrder(copies: readonly LayoutPageCopy[]): LayoutPageCopy[] {
+function inOrder<Copy extends LayoutPageCopy>(copies: readonly Copy[]): Copy[] {
   return copies.toSorted((one, other) => one.start - other.start);
 }
 
 /** The same text for the same picture of a book. */
 export function keyOf({ sourceNodeId, src }: Pick<LayoutItem, 'sourceNodeId' | 'src'>): string {
-  return sourceNodeId ? `node ${sourceNodeId}` : src;
+  return sourceNodeId || src;
 }
 
 function distinct(texts: readonly (string | undefined)[]): string[] {

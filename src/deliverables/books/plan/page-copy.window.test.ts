@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { layoutConfigDefaults } from '../config/layout-config';
 import { layoutPageCopy, setLayoutPageCopy, withItems, wordsAmongAll } from './page-copy';
@@ -21,6 +22,16 @@ test.each([
     '平面图 / 彩平图 · 楼层 1F',
     '设计通过平面图、彩平图 · 楼层 1F呈现空间关系与整体布局，',
   ],
+  [['', ''], ['天花图', '强电点位图'], '天花图 / 强电点位图', '设计通过天花图、强电点位图呈现空间关系与整体布局，'],
+  [['客厅'], ['客厅效果图'], '客厅', '客厅的空间关系、材质触感与光影层次，'],
+  [
+    ['', ''],
+    ['橡木地板小样', '亚麻面料'],
+    '橡木地板小样 / 亚麻面料',
+    '设计通过橡木地板小样、亚麻面料呈现材质与色彩的搭配，',
+  ],
+  [['', ''], ['亚麻布', '大理石 2'], '亚麻布 / 大理石 2', '设计通过亚麻布、大理石 2呈现材质与色彩的搭配，'],
+  [['', ''], ['原始结构图', '洞石样板'], '原始结构图 / 洞石样板', '设计通过原始结构图、洞石样板呈现完整的设计思路，'],
   // The numbers of files and cameras are the designer's.
   [['', ''], ['01 客厅', '12 栋外立面'], '客厅 / 12 栋外立面', '设计通过客厅、12 栋外立面呈现'],
   [['', ''], ['00后婚房', '24 小时书店'], '00后婚房 / 24 小时书店', '设计通过00后婚房、24 小时书店呈现'],
@@ -29,7 +40,7 @@ test.each([
 ])('until somebody writes it, the copy of a page with rooms %j and names %j speaks of all its pictures', (...page) => {
   const [rooms, names, title, body] = page;
   const items = rooms.map((room, place) => ({ src: '', label: names[place] ?? '', room }));
-  const copy = layoutPageCopy({ pageCopy: [] }, { kind: 'media', items, start: 0 });
+  const copy = layoutPageCopy(layoutConfigDefaults(items), { kind: 'media', items, start: 0 });
   expect([copy.title, copy.body.slice(0, body.length)]).toEqual([title, body]);
 });
 
@@ -61,5 +72,49 @@ test('words stay with most of their pictures when one is taken out or moved, and
   const [page] = layoutMediaPages(book);
   if (!page) throw new Error('it has pages');
   setLayoutPageCopy(book, page, { ...layoutPageCopy(book, page), body: '只写了正文' });
-  expect(book.pageCopy[0]).toEqual({ start: 0, title: '', body: '只写了正文' });
+  expect(book.pageCopy[0]).toMatchObject({ start: 0, title: '', body: '只写了正文' });
+});
+
+test('whatever leaves a book, one by one or at once: no page stands under the words of another room', () => {
+  const rooms = [...'客厨卧书'];
+  const items = rooms.flatMap((room) =>
+    [...'1234'].map((place) => ({ sourceNodeId: room + place, src: '', label: room + place, room })),
+  );
+  const leaving = fc.record({
+    told: fc.subarray(rooms, { minLength: 1 }),
+    gone: fc.shuffledSubarray(items, { minLength: 1, maxLength: 15 }),
+    isInOrder: fc.boolean(),
+  });
+  const check = fc.property(leaving, ({ told, gone, isInOrder }) => {
+    const whole = layoutConfigDefaults(items);
+    for (const page of layoutMediaPages(whole)) {
+      const [{ room = '' } = {}] = page.items;
+      if (told.includes(room)) setLayoutPageCopy(whole, page, { title: `${room}的话`, body: '' });
+    }
+    let book = whole;
+    const inTurn = isInOrder ? items.filter((item) => gone.includes(item)) : gone;
+    for (const [place, item] of inTurn.entries()) {
+      book = withItems(
+        book,
+        book.items.filter((other) => other !== item),
+      );
+      const atOnce = withItems(
+        whole,
+        items.filter((other) => !inTurn.slice(0, place + 1).includes(other)),
+      );
+      const titles = layoutMediaPages(book).map((page) => layoutPageCopy(book, page).title);
+      expect(layoutMediaPages(atOnce).map((page) => layoutPageCopy(atOnce, page).title)).toEqual(titles);
+      for (const [at, page] of layoutMediaPages(book).entries()) {
+        const count = (room: string) => page.items.filter((item) => item.room === room).length;
+        const most = Math.max(...rooms.map(count));
+        const speaker = rooms.find((room) => titles[at] === `${room}的话`);
+        if (speaker) expect(count(speaker)).toBe(most);
+        // A room that has a page to itself has its words there.
+        const [{ room = '' } = {}] = page.items;
+        const isWhole = count(room) === book.items.filter((item) => item.room === room).length;
+        if (isWhole && count(room) === page.items.length && told.includes(room)) expect(speaker).toBe(room);
+      }
+    }
+  });
+  fc.assert(check, { seed: 20, numRuns: 200 });
 });

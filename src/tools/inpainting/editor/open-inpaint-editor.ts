@@ -13,7 +13,7 @@ import { asDataURL } from '../../../shell/workers/off-screen';
 import { isOnPicture, ontoCopies } from '../../drawing/shapes';
 import { inpaintModelOptions } from '../../masked-edit/edit-engines';
 import { makeEditor } from '../../workbench/editor-shell';
-import { type InpaintNode, inpaintModelNow } from '../inpaint-card';
+import { areasOf, type InpaintNode, inpaintModelNow } from '../inpaint-card';
 import { aboutInpaintModel } from '../menus';
 import { repaint } from '../run-inpaint';
 import { type Area, keptOf, NOTHING, type Selected, selectionOf } from './areas';
@@ -24,7 +24,7 @@ const TOOLS: Record<AreaTool, string> = { rect: '框选', lasso: '圈选', wand:
 /** Opens the picture of a card large, with finer tools to select what is to be repainted. It begins with what is drawn on the card. */
 export async function openInpaintEditor(card: InpaintNode, source: CanvasNode): Promise<void> {
   // The node can show another picture before the user has done: what he selects is a part of the one that he has opened.
-  const [shown, ontoCopy, ops] = [shownPicture(source), ontoCopies(source), card.vdInlineOps];
+  const [shown, ontoCopy, ops] = [shownPicture(source), ontoCopies(source), areasOf(card)];
   const address = await mediaOutputDataURL(source, REF_UPLOAD_MAX_SIDE);
   if (!address) throw new Error('这张图没有可用于重绘的图像数据');
   const picture = canvasOf(await loadDataURLImage(address));

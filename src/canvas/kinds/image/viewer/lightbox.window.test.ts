@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../../page/styles/index.css';
 import { afterMutation } from '../../../stage/after-mutation';
+import { loadImageElement } from '../../../stage/media/pictures';
 import { changeProject } from '../../../stage/project-scope';
 import { mouse } from '../../../stage/test-mouse';
 import { setView } from '../../../stage/view/view';
@@ -138,16 +139,21 @@ test('a picture that is gone says so, and a long name leaves room for what else 
   expect(right).toBeLessThan(800);
 });
 
-test('a turned picture is seen and saved as on the canvas', async () => {
-  openLightbox(await picture('客厅', 0, 0, 310, { rotation: 90 }));
+test('a turned picture is seen and saved as on the canvas, also when its node has another one by then', async () => {
+  const node = await picture('客厅', 0, 0, 310, { rotation: 90 });
+  openLightbox(node);
   await expect.poll(shownWidth).toBe(310);
   const { width, height } = document.querySelector('#lightbox-img img')?.getBoundingClientRect() ?? new DOMRect();
   expect([Math.round(width), Math.round(height)]).toEqual([200, 310]);
+  Object.assign(node, { vdSrc: pictureURL(50, 50) });
+  afterMutation();
   await mouse.press(500, 300, 'right');
   await mouse.release(500, 300);
   await page.getByRole('menuitem', { name: '下载图片' }).click();
   await expect.poll(toasts).toEqual(['图片已导出：/home/lin/客厅.png']);
-  expect(saved).toHaveBeenCalledWith({ name: '客厅', dataURL: expect.stringMatching(/^data:image/) });
+  const [{ name, dataURL }] = saved.mock.lastCall as unknown as [{ name: string; dataURL: string }];
+  const { naturalWidth, naturalHeight } = await loadImageElement(dataURL);
+  expect([name, naturalWidth, naturalHeight]).toEqual(['客厅', 200, 310]);
 });
 
 test('with another project the viewer closes', async () => {

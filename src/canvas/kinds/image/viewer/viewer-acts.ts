@@ -1,9 +1,10 @@
 import { failureText } from '../../../../contract/plain';
 import { asDataURL } from '../../../../shell/workers/off-screen';
-import { bakeAside, originalOutputDataURL } from '../../../stage/media/outputs';
+import { bakeAside, readShownPicture } from '../../../stage/media/outputs';
 import { isStoredPicture } from '../../../stage/media/pictures';
 import type { MenuEntry } from '../../../stage/menu/popup-menu';
 import { nodeById } from '../../../stage/node-list';
+import { projectScope } from '../../../stage/project-scope';
 import { say } from '../../../stage/say';
 import { copyImageSrcToClipboard, downloadForUser, ensureImageDataURL, revealImageInFolder } from '../file-actions';
 import { type LightboxItem, thumbAddress } from './gallery';
@@ -27,9 +28,10 @@ export function downloadPicture(item: LightboxItem): Promise<void> {
   return downloadForUser(reading, item.label, '没有可下载的图片');
 }
 
-async function originalOf({ nodeId, resultIndex, src }: LightboxItem): Promise<string> {
-  const node = nodeById(nodeId);
-  const seen = await originalOutputDataURL(node, resultIndex === undefined ? {} : { resultIndex }).catch(unread);
+/** The one on view: its node can show another one by now. */
+async function originalOf({ nodeId, src, turned }: LightboxItem): Promise<string> {
+  const scope = nodeId && projectScope();
+  const seen = scope ? await readShownPicture(scope, { source: src, ...turned }).catch(unread) : '';
   return seen || ensureImageDataURL(src).catch(unread);
 }
 
