@@ -313,17 +313,22 @@ test.each([
   ['把客厅放大到4K', 1],
   ['卧室都渲一下', 2],
   ['渲染厨房', null],
-])('results are of the rooms that their photographs are called by: %s', async (said, place) => {
+])('results are of the rooms that their photographs are called by, but not beside these: %s', async (said, place) => {
   const names = ['客厅', '主卧', '次卧 01'];
+  const photographs = await Promise.all(names.map((name) => photograph(name, name)));
   const results: CanvasNode[] = [];
-  for (const [index, name] of names.entries()) results.push(await render(await photograph(`${index}`, name), wabi));
-  setSelection(results, true);
-  clearPictures();
-  followSelected();
-  const detected = await detectPlan(requestIn(said), []);
-  const planned = 'plan' in detected ? detected.plan.pictures.map(({ id }) => id) : null;
-  const of = (count: number | null) => (count === 1 ? results.slice(0, 1) : results.slice(1));
-  expect(planned).toEqual(place && of(place).map(({ vdId }) => vdId));
+  for (const each of photographs) results.push(await render(each, wabi));
+  const of = (nodes: CanvasNode[]) => (place === 1 ? nodes.slice(0, 1) : nodes.slice(1)).map(({ vdId }) => vdId);
+  for (const [selected, meant] of [
+    [results, results],
+    [[...photographs, ...results], photographs],
+  ] as const) {
+    setSelection(selected, true);
+    clearPictures();
+    followSelected();
+    const detected = await detectPlan(requestIn(said), []);
+    expect('plan' in detected ? detected.plan.pictures.map(({ id }) => id) : null).toEqual(place && of([...meant]));
+  }
 });
 
 const FILES = ['客厅', '01 主卧', '毛坯厨房', 'IMG_2041', '微信图片_20260614101122', '10 书房'];
