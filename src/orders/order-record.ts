@@ -30,8 +30,8 @@ interface Plans {
   card: Size;
   /** How it is made: a failure keeps it. */
   recipe?: unknown;
-  /** The card of an earlier failure in whose place it comes. It is there again when nothing is ordered after all. */
-  again?: NodeRecord;
+  /** The cards of earlier failures that it makes good. They are there again when nothing is ordered after all. */
+  again?: readonly NodeRecord[];
   /** How it stands in the log of what was bought; without it, whoever has ordered takes note of it there. */
   cost?: Cost;
   /** What is done with each picture before it is stored (`registerFinish`). Without it, the picture comes as it was made. */
@@ -92,10 +92,11 @@ export function nodeIdOf(id: DeliveryId, place: number): string {
 export function orderIn(note: string): Order | null {
   const found = parseJSON(note);
   if (!isRecord(found) || !isRecord(found.image) || !isRecord(found.card)) return null;
-  const { variant, twin, ...order } = found;
+  const { variant, twin, again, ...order } = found;
   return {
     ...(order as unknown as Order),
-    // In the words of earlier versions.
+    // In the words of earlier versions, as are a single card and what follows.
+    ...(again ? { again: [again].flat() as NodeRecord[] } : {}),
     ...(isRecord(variant) && { arrival: stepOf('variant', { card: variant }), recipe: variant.recipe }),
     ...(isRecord(twin) && { pictures: stepOf('twins', { images: [found.image, twin] }) }),
   };

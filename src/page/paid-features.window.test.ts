@@ -298,6 +298,20 @@ const EVENTS: Record<string, { orders: number; skip?(feature: Feature): boolean;
         await comes('pictures');
       },
     },
+    'a refusal whose card is merged, and the same once more': {
+      orders: 2,
+      // By a recipe, each press is for more pictures.
+      skip: (feature) => feature === '配方' || leavesNoCard(feature),
+      async play({ run, comes }) {
+        engine.fates = [refused];
+        await run();
+        await mergeWithAnother(cards());
+        await run();
+        await comes('pictures');
+        for (const group of groupsOnCanvas()) await expandCollapsedCard(group);
+        await comes('pictures');
+      },
+    },
     'another try that fails as well': {
       orders: 2,
       skip: isNoExample,

@@ -20,6 +20,7 @@ import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
 import { explainShortly } from '../../orders/failed/explanation';
 import type { Placed } from '../../orders/order-record';
 import { isAwaited, ordersFor } from '../../orders/orders';
+import { missingPictures } from '../../orders/retrying/asked-again';
 import type { PictureTask } from '../../orders/runs/make-picture';
 import { runOrders } from '../../orders/runs/run-orders';
 import { missingWords, stillToCome } from '../../orders/runs/tally';
@@ -56,8 +57,6 @@ import {
 interface Options extends Pick<GenerateOptions, 'size' | 'aspect'> {
   /** What is placed; all that is still to be, unless told otherwise. */
   items?: readonly SoftPlantItem[];
-  /** The cards of earlier tries, each in the place of the product at the same place. */
-  again?: readonly ErrorNode[];
   /** Told how it goes. */
   onStatus?(text: string): void;
 }
@@ -111,6 +110,7 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
     return refuse(failureText(failure));
   }
   const items = new Set(wanted.map(({ id }) => id));
+  const missing = missingPictures((failed) => failed.vdSourceId === card.vdId && items.has(plantedBy(failed)));
   /** The ids that the pictures will have of products that have not had their turn. */
   const open = new Set<string>();
   let now = '正在准备植入软装…';
@@ -119,8 +119,7 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
     job: { busy: '正在植入软装' },
     step: '软装植入',
     count: wanted.length,
-    again: options.again,
-    renews: ({ vdRecipe }) => items.has(asText(asRecord(vdRecipe).plants)),
+    again: missing,
     // Without the picture that waits, the next one would lack its product.
     endsWith: 'waiting',
     selects: 'last',
@@ -157,7 +156,7 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
           work.say(now);
           return asked;
         };
-        return { ...task, prepare, again: options.again?.[index] };
+        return { ...task, prepare, again: missing.filter((failed) => plantedBy(failed) === target.item.id) };
       });
     },
     words: {
@@ -186,6 +185,11 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
   for (const id of open) if (!isAwaited(id)) settlePlacement(card.vdId, id, NOT_PLACED);
   saveStatusText(outcome.ending === 'made' ? '软装植入完成' : '软装植入结束', outcome.message);
   return outcome;
+}
+
+/** The product that a picture was to show which has not come; empty for any other picture. */
+export function plantedBy({ vdRecipe }: ErrorNode): string {
+  return asText(asRecord(vdRecipe).plants);
 }
 
 /** Whether pictures that were ordered for products of the card are on their way, or wait behind a card. */

@@ -7,14 +7,13 @@ import { workOn } from '../../canvas/stage/node-work/node-work';
 import { refuse } from '../../canvas/stage/node-work/work-outcome';
 import { requireProject } from '../../canvas/stage/project-scope';
 import type { Point } from '../../canvas/stage/view/view';
-import { asRecord } from '../../contract/plain';
 import { registerRetry } from '../../orders/retrying/retry';
 import { publishOnCanvas } from '../../shell/publishing';
 import { softPlantMaskDataURL } from './box-mask';
 import { openSoftPlantEditor } from './editor/open-planting-editor';
 import { SOFT_PLANT_TITLE } from './planting';
 import { softPlantPrompt } from './prompt';
-import { runSoftPlant } from './run-planting';
+import { plantedBy, runSoftPlant } from './run-planting';
 import { softPlantKind } from './soft-plant-kind';
 import {
   isSoftPlantNode,
@@ -55,10 +54,10 @@ export function startPlanting(): void {
     ];
   });
   registerRetry((failed, card) => {
-    const { plants } = asRecord(failed.vdRecipe);
+    const plants = plantedBy(failed);
     if (!isSoftPlantNode(card) || !plants) return null;
     const items = plantingOf(card).items.filter(({ id }) => id === plants);
-    return () => (items.length ? runSoftPlant(card, { items, again: [failed] }) : refuse('这件商品已不在清单里'));
+    return () => (items.length ? runSoftPlant(card, { items }) : refuse('这件商品已不在清单里'));
   });
   publishOnCanvas(CANVAS_MEMBERS);
 }

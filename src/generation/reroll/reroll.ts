@@ -11,9 +11,10 @@ import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
 import { answered } from '../../contract/outcome';
-import { clonePlain } from '../../contract/plain';
+import { asRecord, clonePlain } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import type { FinishedPicture } from '../../orders/order-record';
+import { missingPictures } from '../../orders/retrying/asked-again';
 import { runOrders } from '../../orders/runs/run-orders';
 import { failureWords } from '../../orders/runs/tally';
 import { normalizeMode } from '../../providers/registry/model-tuning';
@@ -79,14 +80,13 @@ export async function rerollGeneratedImage(
     job: REROLLING,
     step: '单张重绘',
     count: 1,
-    again,
     tasks: [
       {
         size: { width, height },
-        at: beside,
+        at: again[0]?.position() ?? beside,
         isUnseen: true,
         recipe: { redraws: vdId },
-        again: again[0],
+        again: missingPictures(({ vdRecipe }) => asRecord(vdRecipe).redraws === vdId),
         async prepare({ say: tell }) {
           const request = await rerollRequest(result, source, current, params);
           if (!request) throw new Error('原始结构图读取失败');

@@ -1,8 +1,7 @@
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
-import { canvasNodes } from '../../canvas/stage/node-list';
 import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
 import type { Point } from '../../canvas/stage/view/view';
-import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
+import type { ErrorNode } from '../../orders/failed/error-node';
 import type { Asked, PictureTask } from '../../orders/runs/make-picture';
 import { announceConceptOnce } from '../generator/concept-notice';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../recipes/design-modes';
@@ -18,25 +17,30 @@ interface Batch {
   runId: string;
   /** Pictures for each camera. */
   batch: number;
-  /** The cards in whose places the only ones come that are to be made, if there are any. */
-  again: readonly ErrorNode[];
+  /** The only ones that are to be made, if there are any: others have failed, and are asked for by their cards. */
+  again: readonly Missed[];
   /** Those that there are already. */
   present: readonly Present[];
-  /** Where others have failed before. */
+  /** Others that have failed before. */
   missed: readonly Missed[];
 }
 
-interface Missed {
+/** A picture that has failed, by the camera that it was to show anew and its place among those of it. */
+export interface Missed {
   camera: string;
   variant: number;
-  at: Point;
+  /** The card that goes when it is made. */
+  card: ErrorNode;
+  /** Where that stands, unless it is merged. */
+  at: Point | undefined;
 }
 
 /** A camera's picture, and its place among those of the camera. */
 interface ReadyShot {
   camera: ReadyCamera;
   variant: number;
-  again?: ErrorNode;
+  again: readonly ErrorNode[];
+  at?: Point | undefined;
 }
 
 /**
@@ -44,17 +48,14 @@ interface ReadyShot {
  * Different cameras come before second pictures of any.
  */
 export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch): PictureTask[] {
-  const shots = batch.again.length ? batch.again.flatMap((each) => shotAgain(ready, each)) : allShots(ready, batch);
+  const shots = batch.again.length ? shotsAgain(ready, batch) : allShots(ready, batch);
   if (!shots.length) return [];
   const sources = shots.map(({ camera }) => camera.input.source);
   const cards = sources.map((source) => expectedGeneratorOutputSize(ready.params, source));
   const widths = [...cards.map(({ width }) => width), ...sources.map((source) => widestOutput(ready.params, source))];
   const largest = { width: Math.max(...widths), height: Math.max(...cards.map(({ height }) => height)) };
-  const missed = shots.map(({ camera, variant }) => {
-    return batch.missed.find((each) => each.camera === camera.input.source.vdId && each.variant === variant)?.at;
-  });
-  const hasPlaces = batch.again.length > 0 || missed.every(Boolean);
-  const places = hasPlaces ? missed : resultPlaces(generator, shots.length, largest);
+  const missed = shots.map(({ at }) => at);
+  const places = missed.every(Boolean) ? missed : resultPlaces(generator, shots.length, largest);
   const tasks = shots.map((shot, index) => {
     const task = taskFor(generator, shot, ready, batch);
     return { variant: shot.variant, task: { ...task, size: cards[index] ?? largest, at: places[index] } };
@@ -62,26 +63,33 @@ export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch
   return tasks.sort((one, other) => one.variant - other.variant).map(({ task }) => task);
 }
 
-/** Where the pictures would be that a generator has not brought: the cards there go when it works again. */
-export function missedBy({ vdId }: CanvasNode): Missed[] {
-  const cards = canvasNodes().filter(isErrorNode);
-  return cards
-    .filter(({ vdSourceId, vdOrderId }) => vdSourceId === vdId && !vdOrderId)
-    .map((card) => ({ camera: card.vdCameraId, variant: card.vdVariant, at: card.position() }));
+/** What cards stand for of a run that has these cameras: each names the picture, or its place in the run tells. */
+export function missedBy(cards: readonly ErrorNode[], cameras: readonly string[]): Missed[] {
+  return cards.map((card) => {
+    const { vdCameraId, vdVariant, vdBatchIndex: index, vdBatchTotal: total } = card;
+    const at = card.getStage() ? card.position() : undefined;
+    if (vdCameraId) return { camera: vdCameraId, variant: vdVariant, card, at };
+    const perCamera = Math.max(1, Math.round(total / cameras.length));
+    const camera = cameras[Math.floor(index / perCamera)] ?? cameras[0] ?? '';
+    return { camera, variant: index % perCamera, card, at };
+  });
 }
 
-function allShots({ cameras }: ReadyRun, { batch, present }: Batch): ReadyShot[] {
+function shotsAgain({ cameras }: ReadyRun, { again }: Batch): ReadyShot[] {
+  return again.flatMap(({ camera: id, variant, card, at }) => {
+    const camera = cameras.find(({ input }) => input.source.vdId === id);
+    return camera ? { camera, variant, again: [card], at } : [];
+  });
+}
+
+function allShots({ cameras }: ReadyRun, { batch, present, missed }: Batch): ReadyShot[] {
   const shots = cameras.flatMap((camera) => Array.from({ length: batch }, (_, variant) => ({ camera, variant })));
-  return shots.filter(({ camera, variant }) => !presentShot(present, camera.input.source.vdId, variant));
-}
-
-/** Its card names the picture that it shows anew, or its place in the run tells. */
-function shotAgain({ cameras }: ReadyRun, again: ErrorNode): ReadyShot[] {
-  const { vdCameraId: id, vdVariant: variant, vdBatchIndex: index, vdBatchTotal: total } = again;
-  if (id) return cameras.flatMap((camera) => (camera.input.source.vdId === id ? { camera, variant, again } : []));
-  const perCamera = Math.max(1, Math.round(total / cameras.length));
-  const camera = cameras[Math.floor(index / perCamera)] ?? cameras[0];
-  return camera ? [{ camera, variant: index % perCamera, again }] : [];
+  return shots.flatMap(({ camera, variant }) => {
+    const { vdId } = camera.input.source;
+    if (presentShot(present, vdId, variant)) return [];
+    const own = missed.filter((each) => each.camera === vdId && each.variant === variant);
+    return { camera, variant, again: own.map(({ card }) => card), at: own.find(({ at }) => at)?.at };
+  });
 }
 
 function taskFor(

@@ -8,6 +8,7 @@ import { asRecord, asText } from '../../contract/plain';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import type { Left } from '../../orders/order-record';
 import { isOver, ordersAtHand, ordersFor } from '../../orders/orders';
+import { missingPictures } from '../../orders/retrying/asked-again';
 import { bringWaiting } from '../../orders/retrying/recovery';
 import { waitingWords } from '../../orders/runs/tally';
 import { joined } from '../../shell/texts';
@@ -68,6 +69,11 @@ export function presentShot(present: readonly Present[], camera: string, variant
 export function amongShots(present: readonly Present[], cameras: readonly string[], batch: number): Present[] {
   const places = Array.from({ length: batch }, (_, variant) => variant);
   return cameras.flatMap((camera) => places.flatMap((variant) => presentShot(present, camera, variant) ?? []));
+}
+
+/** The cards of a generator's pictures that have failed. One that shows a result anew is that result's. */
+export function missingOf({ vdId }: CanvasNode): ErrorNode[] {
+  return missingPictures(({ vdSourceId, vdRecipe }) => vdSourceId === vdId && !asRecord(vdRecipe).redraws);
 }
 
 /** Pictures of earlier, as a run counts them that goes on. */

@@ -4,7 +4,7 @@ import { engineOf } from '../../providers/registry/engines';
 import { hasKey } from '../controls/ask-for-key';
 import type { GeneratorNode } from '../generator/generator-node';
 
-interface GeneratorRun extends Omit<PaidRun, 'node' | 'job' | 'renews'> {
+interface GeneratorRun extends Omit<PaidRun, 'node' | 'job'> {
   engineId: string;
   /** What is missing beside the engine's key; empty when nothing is. */
   missing?: string;
@@ -18,12 +18,5 @@ export async function orderForGenerator(
   if (!engineOf(engineId)?.image) return refuse(`「${engineId}」不能生成图片，请在节点上换一个模型商`);
   if (!hasKey(engineId)) return refuse('请先在设置中配置引擎 API Key');
   if (missing) return refuse(missing);
-  // Asked for single pictures once more, it leaves the cards of others.
-  const isWhole = !run.again?.length;
-  return runOrders({
-    ...run,
-    node,
-    job: { busy: '生成节点正在运行' },
-    renews: ({ vdSourceId }) => isWhole && vdSourceId === node.vdId,
-  });
+  return runOrders({ ...run, node, job: { busy: '生成节点正在运行' } });
 }

@@ -10,9 +10,9 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
-import { cameraTasks, missedBy } from './camera-tasks';
+import { cameraTasks, type Missed, missedBy } from './camera-tasks';
 import { expandInputs, groupsAtInputs } from './expand-inputs';
-import { amongShots, counted, madeSoFar, nothingMissing, runIdFor } from './made-so-far';
+import { amongShots, counted, madeSoFar, missingOf, nothingMissing, presentShot, runIdFor } from './made-so-far';
 import { missingInput } from './missing-input';
 import { orderForGenerator } from './order-for-generator';
 import { prepareRun, type ReadyCamera, type ReadyRun } from './prepare-run';
@@ -63,20 +63,31 @@ export async function runGeneratorNode(
   const count = shape.cameras * shape.batch;
   if (present.length >= count) return nothingMissing(present);
   const runId = runIdFor(node, again, present);
-  const missed = goesOn ? missedBy(node) : [];
+  const isMade = ({ camera, variant }: Missed) =>
+    ids.includes(camera) && variant < shape.batch && !presentShot(present, camera, variant);
+  const asked = missedBy(again, ids);
+  const missed = again.length ? [] : missedBy(missingOf(node), ids).filter(isMade);
   return orderForGenerator(node, {
     engineId: params.engineId,
     step: '生成图片',
     count,
     present: counted(present),
-    again,
+    again: again.length ? again : missed.map(({ card }) => card),
     atOnce: Math.min(MOST_AT_ONCE, Number(params.concurrency) || MOST_AT_ONCE),
     async tasks(work) {
       work.say(preparing(shape));
       const ready = await prepare(node, params, mode);
       if (!again.length) shape.cameras = ready.cameras.length;
       shape.skipped = ready.skipped.length;
-      const tasks = cameraTasks(node, ready, { work, runId, batch: batchOf(params), again, present, missed });
+      const tasks = cameraTasks(node, ready, {
+        work,
+        runId,
+        batch: batchOf(params),
+        again: asked,
+        present,
+        // A whole run has places of its own.
+        missed: goesOn ? missed : missed.map((each) => ({ ...each, at: undefined })),
+      });
       if (!tasks.length) return `${isPlan ? '楼层平面' : '结构机位'}全部读取失败，请检查图片文件是否还在项目里`;
       const isMade = ({ input }: ReadyCamera) => tasks.some(({ madeFrom }) => madeFrom?.includes(input.source.vdId));
       if (ready.cameras.some((camera) => camera.isStyleMissing && isMade(camera))) say(NO_STYLE, true);

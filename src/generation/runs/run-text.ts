@@ -11,7 +11,7 @@ import { buildTextToImagePrompt } from '../prompts/text-prompt';
 import { batchOf } from '../recipes/recipe';
 import { asVariant } from '../variants/add-variant';
 import { newVariant } from '../variants/variant-record';
-import { counted, nothingMissing, type Present, runIdFor } from './made-so-far';
+import { counted, missingOf, nothingMissing, type Present, runIdFor } from './made-so-far';
 import { missingInput, wordsOf } from './missing-input';
 import { orderForGenerator } from './order-for-generator';
 import { expectedGeneratorOutputSize } from './output-size';
@@ -39,6 +39,7 @@ export async function runTextToImageNode(
   const count = failed.length || batchOf(params);
   if (present.length >= count) return nothingMissing(present);
   const runId = runIdFor(node, failed, present);
+  const missed = missingOf(node).slice(0, count - present.length);
   const card = expectedGeneratorOutputSize(params);
   const so = ({ made, total }: Tally) => `已生成 ${made.length}/${total}`;
   return orderForGenerator(node, {
@@ -47,7 +48,7 @@ export async function runTextToImageNode(
     step: '文生图',
     count,
     present: counted(present),
-    again: failed,
+    again: failed.length ? failed : missed,
     endsWith: 'failure',
     async tasks() {
       if (connectedLight(node)?.exterior?.src) say('文生图只发送文字，本次生成没有参照窗外外景图', true);
@@ -56,9 +57,9 @@ export async function runTextToImageNode(
       }
       const places = failed.length ? failed : resultColumn(node, count - present.length, card);
       const { arrival, recipe: kept } = asVariant({ ...newVariant(node, recipe), runId });
-      return places.map((place) => ({
+      return places.map((place, index) => ({
         size: card,
-        ...('vdId' in place ? { again: place } : { at: place }),
+        ...('vdId' in place ? { again: [place] } : { at: place, again: missed.slice(index, index + 1) }),
         recipe: kept,
         shot: { runId },
         prepare: async () => ({ engineId, model, arrival, request: { prompt, size, aspect, model } }),

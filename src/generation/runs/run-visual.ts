@@ -17,7 +17,7 @@ import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 import { readPicture, referenceEdge } from '../sent-pictures';
-import { counted, nothingMissing, type Present, runIdFor } from './made-so-far';
+import { counted, missingOf, nothingMissing, type Present, runIdFor } from './made-so-far';
 import { missingInput } from './missing-input';
 import { orderForGenerator } from './order-for-generator';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
@@ -39,6 +39,7 @@ export async function runVisualGeneratorNode(
   const first = present.length;
   if (first >= count) return nothingMissing(present);
   const generationRunId = runIdFor(node, failed, present);
+  const missed = missingOf(node).slice(0, count - first);
   const { nodes: subjects } = camerasAt(node);
   const [subject] = subjects;
   const size = expectedGeneratorOutputSize(params, subject);
@@ -50,7 +51,7 @@ export async function runVisualGeneratorNode(
     step: '视觉底图',
     count,
     present: counted(present),
-    again: failed,
+    again: failed.length ? failed : missed,
     endsWith: 'failure',
     async tasks({ signal }) {
       const { asked, summary, missing } = await prepare(node, params);
@@ -61,7 +62,7 @@ export async function runVisualGeneratorNode(
       const places = failed.length ? failed : resultPlaces(node, count - first, room);
       return places.map((place, index) => ({
         size,
-        ...('vdId' in place ? { again: place } : { at: place }),
+        ...('vdId' in place ? { again: [place] } : { at: place, again: missed.slice(index, index + 1) }),
         madeFrom: subjects.map(({ vdId }) => vdId),
         recipe: { engineId, model },
         shot: { runId: generationRunId },

@@ -8,6 +8,7 @@ import { type Box, fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import type { Placed } from '../../orders/order-record';
+import { missingPictures } from '../../orders/retrying/asked-again';
 import type { PictureTask } from '../../orders/runs/make-picture';
 import { runOrders } from '../../orders/runs/run-orders';
 import { missingWords, waitingWords } from '../../orders/runs/tally';
@@ -41,7 +42,6 @@ export async function runHdUpscale(
   { engineId, shouldStop = () => false, bought = () => {}, again = [] }: Options,
 ): Promise<WorkOutcome> {
   if (!hasKey(engineId)) return refuse(`请先在设置中填写 ${SERVICES[engineId]} API Key`);
-  const ids = new Set(nodes.map(({ vdId }) => vdId));
   const stop = new AbortController();
   const wanted = { engineId, resolution };
   const places: Box[] = [];
@@ -50,7 +50,8 @@ export async function runHdUpscale(
     return {
       ...task,
       name: `第 ${index + 1} 张`,
-      again: again[index],
+      at: again[index]?.position() ?? task.at,
+      again: missingPictures((card) => card.vdSourceId === node.vdId && isFailedEnlargement(card)),
       async prepare(work) {
         if (shouldStop()) stop.abort();
         if (stop.signal.aborted) return null;
@@ -70,9 +71,6 @@ export async function runHdUpscale(
     step: '高清放大',
     count: nodes.length,
     tasks,
-    again,
-    // What has failed is asked for again: its cards would have it bought once more.
-    renews: (card) => ids.has(card.vdSourceId) && isFailedEnlargement(card),
     selects: 'first',
     words: {
       ended: (tally) =>

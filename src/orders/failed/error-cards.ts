@@ -1,7 +1,8 @@
 import { discardNodes } from '../../canvas/editing/history/detached';
-import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
+import { dropMembers, groupsOnCanvas, isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { deliver } from '../../canvas/stage/into-project';
+import { recallNode } from '../../canvas/stage/merged-nodes';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
@@ -13,7 +14,7 @@ import { randomBase36 } from '../../contract/ids';
 import { failureText } from '../../contract/plain';
 import { logBoot } from '../../shell/boot-log';
 import { Undelivered } from '../undelivered';
-import { buildErrorNode } from './error-kind';
+import { buildErrorNode, errorKind } from './error-kind';
 import { type ErrorNode, isErrorNode } from './error-node';
 import { explain } from './explanation';
 
@@ -50,7 +51,7 @@ export async function placeErrorCard(
 ): Promise<string> {
   const raw = failureText(failure);
   logBoot(`[gen] 失败原始信息：${raw.slice(0, 500)}`);
-  const id = `err${Date.now()}${randomBase36(3)}`;
+  const id = newCardId();
   const describe = (): NodeRecord => {
     const { x, y, width, height } = box();
     return {
@@ -72,6 +73,10 @@ export async function placeErrorCard(
   };
   await putErrorCard(scope, describe);
   return id;
+}
+
+export function newCardId(): string {
+  return `err${Date.now()}${randomBase36(3)}`;
 }
 
 /** Puts a card into its project, on the canvas or not, unless it is there. */
@@ -96,10 +101,18 @@ export function moveAside(card: ErrorNode): void {
   afterMutation();
 }
 
-/** No undo step brings them back. */
+/** All that there are. One that is merged into another card answers what others ask of it, and is not to be changed. */
+export function errorCards(): ErrorNode[] {
+  const merged = groupsOnCanvas().flatMap(({ vdCollapsedTemplate: { nodes } }) =>
+    nodes.flatMap((record) => (record.type === errorKind.type ? recallNode(record) : [])),
+  );
+  return [...canvasNodes(), ...merged].filter(isErrorNode);
+}
+
+/** Wherever they are. No undo step brings them back. */
 export function removeErrorCards(isLeaving: (card: ErrorNode) => boolean): void {
-  const leaving = canvasNodes().flatMap((node) => (isErrorNode(node) && isLeaving(node) ? node.vdId : []));
-  if (!leaving.length) return;
-  discardNodes(new Set(leaving));
+  const leaving = new Set(errorCards().flatMap((card) => (isLeaving(card) ? card.vdId : [])));
+  if (!leaving.size) return;
+  discardNodes(new Set([...leaving, ...dropMembers(leaving)]));
   afterMutation();
 }

@@ -3,6 +3,7 @@ import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
 import { amount, filled } from '../../canvas/cards/record-fields';
 import { keepStored, storedUnlessChanged } from '../../canvas/cards/stored-record';
 import { SOURCE_LINK } from '../../canvas/graph/lineage/lineage-links';
+import { plainNode } from '../../canvas/stage/merged-nodes';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { describeFailure } from './error-description';
@@ -16,6 +17,8 @@ export const errorKind: NodeKind<ErrorNode> = {
   type: 'error',
 
   build: buildErrorNode,
+
+  recall: (record) => plainNode(record, errorFields(record)),
 
   write: (card) => storedUnlessChanged(card, recordOf(card)),
 

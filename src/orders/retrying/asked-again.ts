@@ -1,67 +1,124 @@
-import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
+import { groupOf, isOnCanvas } from '../../canvas/kinds/groups/group-node';
+import { recallNode } from '../../canvas/stage/merged-nodes';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
+import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
-import { putErrorCard, removeErrorCards } from '../failed/error-cards';
+import { errorCards, newCardId, putErrorCard, removeErrorCards } from '../failed/error-cards';
 import { errorKind } from '../failed/error-kind';
-import type { ErrorNode } from '../failed/error-node';
+import { type ErrorNode, isErrorNode } from '../failed/error-node';
 import { noteAhead } from '../orders';
 
-/** A card whose picture is asked for again: nobody finds it on the canvas meanwhile. */
+/** A card whose picture is asked for again, by one order or by several: nobody finds it on the canvas meanwhile. */
 interface Asked {
+  scope: ProjectScope;
   record: NodeRecord;
-  /** What is noted on the disk until the picture is ordered goes. */
+  /** It was merged into another card. An undo step that merges it again would take it along, and that card lacks it now. */
+  isMerged: boolean;
+  /** How many of them have not ended. */
+  tries: number;
+  /** Something has come in its place. */
+  isReplaced: boolean;
+}
+
+/** What an order does for the card that it makes good. */
+export interface Try {
+  /** What the order keeps of the card. */
+  readonly record: NodeRecord;
+  /** The order says it now: what was noted on the disk until then goes. */
   forget(): void;
+  /** A picture has come in the card's place, or the card of another failure, by its id. */
+  replace(by: string): void;
+  /** Nothing more comes of the order. When that is so of all of them, and nothing has come, the card is there again. */
+  end(): Promise<void>;
 }
 
 /** By the ids of the cards. */
 const asked = new Map<string, Asked>();
 
 /** What has come in the place of each card, a picture or the card of another failure, by their ids. */
-const replaced = new Map<string, string>();
+const replaced = new Map<string, Set<string>>();
 
-/** The pictures that these cards stand for are asked for again: the cards leave the canvas. */
-export function beginAgain(scope: ProjectScope, cards: readonly ErrorNode[]): void {
-  for (const card of cards) {
-    const again = errorKind.write(card);
-    const image = { ...card.position(), source: card.vdSourceId };
-    asked.set(card.vdId, { record: again, forget: noteAhead(scope, { image, card: card.size(), again }) });
-  }
-  removeErrorCards(({ vdId }) => asked.has(vdId));
+/**
+ * The cards that stand for pictures which can be ordered again: on the canvas, merged into another card, or away as long as an
+ * order for them goes on that was cancelled.
+ */
+export function missingPictures(isOwn: (card: ErrorNode) => boolean): ErrorNode[] {
+  const away = [...asked.values()].flatMap(({ scope, record }) => (scope.isOpen() ? recallNode(record) : []));
+  return [...errorCards(), ...away.filter(isErrorNode)].filter((card) => !card.vdOrderId && isOwn(card));
 }
 
-/** The picture is ordered now. Answers what that order keeps of the card. */
-export function orderAgain({ vdId }: ErrorNode): NodeRecord | undefined {
-  asked.get(vdId)?.forget();
-  return asked.get(vdId)?.record;
+/** The pictures that these cards stand for are asked for: the cards leave the canvas. Answers the tries by the cards' ids. */
+export function askAgain(scope: ProjectScope, cards: readonly ErrorNode[]): Map<string, Try> {
+  // Whoever has deleted one meanwhile does not want it back.
+  const present = scope.isOpen() ? cards.filter(({ vdId }) => asked.has(vdId) || isOnCanvas(vdId)) : [];
+  const records = new Map(present.map((card) => [card.vdId, asked.get(card.vdId)?.record ?? recordOf(card)]));
+  return beginTries(scope, [...records.values()], (record) =>
+    noteAhead(scope, { image: {}, card: { width: 0, height: 0 }, again: [record] }),
+  );
 }
 
-/** A picture has come in the place of a card, or word of another failure; or it still comes, and nothing is known of it yet. */
-export function replaceCard({ vdId }: ErrorNode, by = ''): void {
-  // It can have failed before it was ordered.
-  asked.get(vdId)?.forget();
-  asked.delete(vdId);
-  replaced.set(vdId, by);
+/** An order that was given earlier makes these cards good. `note` has them outlive a crash until their order is on the disk. */
+export function beginTries(
+  scope: ProjectScope,
+  records: readonly NodeRecord[],
+  note: (record: NodeRecord) => () => void = () => () => {},
+): Map<string, Try> {
+  const tries = new Map(records.map((record) => [record.id, beginTry(scope, record, note(record))]));
+  // A copy of the project has cards of the same ids.
+  if (scope.isOpen()) removeErrorCards(({ vdId }) => tries.has(vdId));
+  return tries;
 }
 
-/** Those of the cards in whose places nothing has come are there again, as they were. */
-export async function endAgain(scope: ProjectScope, cards: readonly ErrorNode[]): Promise<void> {
-  for (const { vdId } of cards) {
-    const left = asked.get(vdId);
-    if (!left) continue;
-    asked.delete(vdId);
-    try {
-      await putErrorCard(scope, () => left.record);
-      left.forget();
-    } catch (failure) {
-      say(failureText(failure), true);
-    }
-  }
+function beginTry(scope: ProjectScope, record: NodeRecord, forget: () => void): Try {
+  const { id } = record;
+  const card = asked.get(id) ?? { scope, record, isMerged: !!groupOf(id), tries: 0, isReplaced: false };
+  asked.set(id, card);
+  card.tries += 1;
+  let isOver = false;
+  return {
+    record,
+    forget,
+    replace(by) {
+      card.isReplaced = true;
+      setReplaced(id, by);
+    },
+    async end() {
+      if (isOver) return;
+      isOver = true;
+      card.tries -= 1;
+      if (!card.tries) asked.delete(id);
+      try {
+        if (!card.tries && !card.isReplaced) await putBack(scope, record, card);
+        forget();
+      } catch (failure) {
+        say(failureText(failure), true);
+      }
+    },
+  };
+}
+
+async function putBack(scope: ProjectScope, record: NodeRecord, { isMerged }: Asked): Promise<void> {
+  const id = isMerged ? newCardId() : record.id;
+  if (isMerged) setReplaced(record.id, id);
+  await putErrorCard(scope, () => ({ ...record, id }));
+}
+
+function setReplaced(id: string, by: string): void {
+  replaced.set(id, new Set([...(replaced.get(id) ?? []), by]));
+}
+
+/** One that was merged comes back beside what it was merged into. */
+function recordOf(card: ErrorNode): NodeRecord {
+  const record = errorKind.write(card);
+  const group = groupOf(card.vdId);
+  return group ? { ...record, ...freePlaceAt({ ...group.position(), ...card.size() }) } : record;
 }
 
 /** Whether the picture of a card is asked for or there: an undo can bring the card back, with what it was merged into once. */
 export function isAnswered(id: string): boolean {
-  const by = replaced.get(id);
-  return asked.has(id) || (!!by && (isOnCanvas(by) || isAnswered(by)));
+  return (
+    !!asked.get(id)?.scope.isOpen() || [...(replaced.get(id) ?? [])].some((by) => isOnCanvas(by) || isAnswered(by))
+  );
 }

@@ -26,7 +26,7 @@ import type { Left } from '../order-record';
 import { collectPictures, endOrder, followUnattended, forgetOrder, hasWaiting, isAwaited, ordersFor } from '../orders';
 import { startPendingVisual } from '../pending/pending-visuals';
 import { mayBePaid, Undelivered } from '../undelivered';
-import { isAnswered } from './asked-again';
+import { beginTries, isAnswered } from './asked-again';
 import { GONE, giveUpOrder } from './retry';
 
 /** Whatever a page or an application that has ended had ordered comes into its project when that is opened. */
@@ -39,14 +39,13 @@ export function startRecovery(): void {
     const scope = projectScope();
     if (!scope) return;
     const all = await ordersFor(scope);
+    const given = all.flatMap(({ order }) => (order.isUnsent ? [] : (order.again ?? [])));
     for (const left of all) {
       const { id, order } = left;
       if (isAwaited(id)) continue;
       // It was saved, and nobody had the time to say so.
       if (!order.pictures && isOnCanvas(id)) void forgetOrder(id);
-      // Its picture was ordered, and the disk had not heard yet that the card no longer waits for that.
-      else if (order.isUnsent && all.some((other) => isInPlaceOf(order.again, other))) void forgetOrder(id);
-      else if (order.isUnsent && order.again) void guarded(() => leaveCard(scope, left));
+      else if (order.isUnsent && order.again) void guarded(() => leaveCards(scope, left, given));
       else void guarded(() => lasting({ scope: ownerOf(scope), running: 1 }, recover(scope, left)));
     }
     known = scope;
@@ -54,10 +53,6 @@ export function startRecovery(): void {
   });
   followMutations('list', removeAnswered);
 }
-
-/** Whether this order has been given in the place of a card. */
-const isInPlaceOf = (card: NodeRecord | undefined, { order }: Left) =>
-  !!card && !order.isUnsent && order.again?.id === card.id;
 
 /** The project whose orders this page knows. */
 let known: ProjectScope | null = null;
@@ -146,11 +141,12 @@ async function isKept(wanted: DeliveryId): Promise<boolean> {
   return deliveries.some(({ id, isKept, isAtService }) => id === wanted && (isKept || isAtService));
 }
 
-/** Nobody had asked for the card's picture again: it is as it was. */
-async function leaveCard(scope: ProjectScope, left: Left): Promise<void> {
-  const { again } = left.order;
-  if (again) await putErrorCard(scope, () => again);
-  endOrder(scope, left);
+/** Nothing was ordered: the cards are as they were, but for those whose pictures other orders have been `given` for. */
+async function leaveCards(scope: ProjectScope, left: Left, given: readonly NodeRecord[]): Promise<void> {
+  const cards = left.order.again?.filter(({ id }) => !given.some((other) => other.id === id)) ?? [];
+  for (const card of cards) await putErrorCard(scope, () => card);
+  if (cards.length) endOrder(scope, left);
+  else void forgetOrder(left.id);
 }
 
 /**
@@ -159,9 +155,11 @@ async function leaveCard(scope: ProjectScope, left: Left): Promise<void> {
  */
 async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown>): Promise<void> {
   const { id, order } = left;
-  const { image, card, recipe, again } = order;
-  // Before the canvas was saved without it, the application had ended.
-  removeErrorCards(({ vdId }) => vdId === again?.id);
+  const { image, card, recipe } = order;
+  // Whoever has cancelled the order is done with them. Before the canvas was saved without them, the application can have ended.
+  const tries = beginTries(scope, order.again ?? []);
+  /** What is there now instead of the cards. */
+  let instead = id;
   const user = account()?.id;
   const teller = () => cardOf(id);
   const wasTold = isTold(id);
@@ -198,8 +196,9 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
     // Nobody has to know why something has not come that nobody wants, and that costs nothing.
     if (coming && !mayBePaid(failure)) {
       visual?.cancel();
-      if (again) await putErrorCard(scope, () => again);
-      else if (scope.isOpen()) await scope.loaded;
+      instead = '';
+      if (scope.isOpen()) await scope.loaded;
+      for (const each of tries.values()) await each.end();
       // It is missing from now on, wherever that is counted.
       if (scope.isOpen()) refreshCanvas();
       return;
@@ -209,10 +208,13 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
     if (told && !came && !(failure instanceof Undelivered)) giveUpOrder(told, isGone ? GONE : failureText(failure));
     // The card of a project that has been left is in its files.
     if (told || (scope.isOpen() ? isTold(id) : wasTold)) return;
-    if (visual && !came) return void (await visual.fail(failure));
+    if (visual && !came) {
+      instead = await visual.fail(failure);
+      return;
+    }
     visual?.stop();
     const box = { ...placement, ...card };
-    await placeErrorCard(scope, {
+    instead = await placeErrorCard(scope, {
       box: () => (came ? placeBeside(scope, box) : box),
       failure,
       sourceId: source?.vdId,
@@ -221,6 +223,10 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
     });
   } finally {
     visual?.stop();
+    for (const each of tries.values()) {
+      if (instead) each.replace(instead);
+      await each.end();
+    }
     if (isGone) endOrder(scope, left);
   }
 }

@@ -21,7 +21,7 @@ import { explainShortly } from '../failed/explanation';
 import type { Ordered, OrderedPictures, Placed } from '../order-record';
 import { orderPicture, orderPictures } from '../orders';
 import type { PendingVisual } from '../pending/pending-visuals';
-import { orderAgain, replaceCard } from '../retrying/asked-again';
+import type { Try } from '../retrying/asked-again';
 import { mayBePaid, Undelivered } from '../undelivered';
 import { countFailure, type Tally } from './tally';
 
@@ -29,7 +29,7 @@ import { countFailure, type Tally } from './tally';
 export interface PictureTask {
   /** Which one it is, for the log and for what is told of it. */
   name?: string;
-  /** Of the card that will come, and where; without a place, the next free one beside the node that works. */
+  /** Of the card that will come, and where; without a place, that of the first card that it makes good, or the next free one. */
   size: Size;
   at?: Point;
   /** The node from which it is seen to come, where that is not the one that works. */
@@ -43,8 +43,8 @@ export interface PictureTask {
   /** How it is made, by which `registerRetry` knows a failure of its own; and what it shows anew. */
   recipe: unknown;
   shot?: Shot;
-  /** The card of an earlier failure in whose place it comes. */
-  again?: ErrorNode | undefined;
+  /** The cards of earlier failures that it makes good (`missingPictures`): they go when it comes, and only then. */
+  again?: readonly ErrorNode[] | undefined;
   /** The id that its node gets, where somebody has to know it before. */
   id?: DeliveryId;
   /** Reads what is sent when its turn has come. Null when it is not wanted any more. */
@@ -74,6 +74,16 @@ export interface Asked extends Pick<Ordered, 'finish' | 'arrival'> {
   room?(answer: unknown): Size;
 }
 
+/** A picture whose place is kept until it comes. */
+export interface Kept {
+  task: PictureTask;
+  visual: PendingVisual;
+  /** For the cards that it makes good. */
+  tries: readonly Try[];
+  /** It is ordered now, or never will be: what is noted of it until then goes. */
+  forget(): void;
+}
+
 /** What all pictures of a run have in common. */
 export interface Making {
   work: OngoingWork;
@@ -90,9 +100,10 @@ export interface Making {
 class Unwanted extends Error {}
 
 /** Never fails: what goes wrong with one picture is told in its place, and keeps no other from coming. */
-export async function makePicture(task: PictureTask, visual: PendingVisual, making: Making): Promise<void> {
+export async function makePicture(kept: Kept, making: Making): Promise<void> {
+  const { task, visual, tries, forget } = kept;
   const { work, tally, capture, words } = making;
-  const { name = '', again } = task;
+  const { name = '' } = task;
   let hasAsked = false;
   visual.activate();
   try {
@@ -101,7 +112,7 @@ export async function makePicture(task: PictureTask, visual: PendingVisual, maki
     work.signal.throwIfAborted();
     if (!asked) throw new Unwanted();
     hasAsked = true;
-    const others = await order(task, asked, visual, making);
+    const others = await order(kept, asked, making);
     visual.stop();
     if (others) await tellOfOthers(task, visual, making, others);
   } catch (failure) {
@@ -111,9 +122,7 @@ export async function makePicture(task: PictureTask, visual: PendingVisual, maki
     } else if (isAbort(failure) || (work.signal.aborted && !mayBePaid(failure))) {
       visual.cancel();
       logBoot(`[gen] ${name} 已取消`);
-      if (!(failure instanceof StillComing)) return;
-      tally.sent += 1;
-      if (again) replaceCard(again);
+      if (failure instanceof StillComing) tally.sent += 1;
     } else {
       countFailure(tally, failure);
       logBoot(`[gen] ${name} 失败 · ${failureText(failure)}`);
@@ -125,11 +134,14 @@ export async function makePicture(task: PictureTask, visual: PendingVisual, maki
       tally.reasons.add(reason);
       // Where something else is still there, a card is left for money only.
       const card = task.isUnseen && !mayBePaid(failure) ? '' : await visual.fail(failure);
-      if (card && again) replaceCard(again, card);
+      if (card && tries.length) for (const each of tries) each.replace(card);
       // What has been paid for can still be had by its card, and an earlier one is not there any more: no undo takes these.
       else if (card && !(failure instanceof Undelivered)) addToCapture(capture, { vdId: card });
       task.failed?.(failure);
     }
+  } finally {
+    forget();
+    for (const each of tries) await each.end();
   }
 }
 
@@ -138,7 +150,7 @@ function isAbort(failure: unknown): boolean {
 }
 
 /** Answers why others of the same answer have not come, if there are any. */
-async function order(task: PictureTask, asked: Asked, visual: PendingVisual, making: Making): Promise<unknown> {
+async function order({ task, visual, tries, forget }: Kept, asked: Asked, making: Making): Promise<unknown> {
   const { work, tally, capture, run } = making;
   const { scope, signal } = work;
   const { engineId, model, request, finish, arrival, pictures, room } = asked;
@@ -154,7 +166,7 @@ async function order(task: PictureTask, asked: Asked, visual: PendingVisual, mak
     // What was there before has only changed.
     if (placed.node && !capture.present.nodes.has(placed.id)) addToCapture(capture, placed.node);
     tally.made.push(placed.id);
-    if (task.again) replaceCard(task.again, placed.id);
+    for (const each of tries) each.replace(placed.id);
     tally.sizes.add(`${placed.w}×${placed.h}`);
     task.arrived?.(placed);
   };
@@ -177,12 +189,15 @@ async function order(task: PictureTask, asked: Asked, visual: PendingVisual, mak
   const plans = {
     card: task.size,
     recipe: task.recipe,
-    again: task.again && orderAgain(task.again),
+    ...(tries.length && { again: tries.map(({ record }) => record) }),
     ...(!asked.isFree && { cost: { engineId, model, run } }),
     finish,
     arrival,
   };
   let others: unknown = null;
+  // The order itself is noted from here on.
+  forget();
+  for (const each of tries) each.forget();
   if (pictures) others = (await orderPictures(scope, { ...plans, pictures, image: describe(), at, take }, ask)).failure;
   else {
     const one: Ordered = { ...plans, id: task.id, describe, place: task.place };

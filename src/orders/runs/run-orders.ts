@@ -10,14 +10,13 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { randomBase36 } from '../../contract/ids';
 import { lastingJobs } from '../../shell/lasting-work';
-import { removeErrorCards } from '../failed/error-cards';
 import type { ErrorNode } from '../failed/error-node';
 import { explainShortly } from '../failed/explanation';
 import { noteAhead } from '../orders';
-import { type PendingVisual, startPendingVisual } from '../pending/pending-visuals';
-import { beginAgain, endAgain } from '../retrying/asked-again';
+import { startPendingVisual } from '../pending/pending-visuals';
+import { askAgain } from '../retrying/asked-again';
 import { beginRunStep, commitRunStep } from '../undone/run-step';
-import { type Making, makePicture, type PictureTask } from './make-picture';
+import { type Kept, type Making, makePicture, type PictureTask } from './make-picture';
 import { newTally, stillToCome, type Tally } from './tally';
 
 /** Pictures that a feature has made for the user, who pays for them. */
@@ -40,10 +39,8 @@ export interface PaidRun {
    * a text says why nothing can be made.
    */
   tasks: readonly PictureTask[] | ReadTasks;
-  /** The cards of earlier failures in whose places pictures come. */
+  /** Of the cards that tasks make good, those that leave the canvas before the tasks have been read. */
   again?: readonly ErrorNode[];
-  /** The cards for whose pictures this is another try as well: they go. */
-  renews?(card: ErrorNode): boolean;
   /** Requests under way at the same time; one, unless told otherwise. */
   atOnce?: number;
   /** What has not been begun is given up when one has failed, or only when one waits to be stored. */
@@ -54,6 +51,9 @@ export interface PaidRun {
   selects?: 'first' | 'last' | 'all';
   words: RunWords;
 }
+
+/** For the cards that a run makes good, by their ids. */
+type Tries = ReturnType<typeof askAgain>;
 
 type ReadTasks = (work: OngoingWork) => Promise<readonly PictureTask[] | string>;
 
@@ -72,23 +72,16 @@ interface RunWords {
   tell?(words: string): void;
 }
 
-interface Kept {
-  task: PictureTask;
-  visual: PendingVisual;
-  /** It is ordered now, or never will be: what is noted of it until then goes. */
-  forget(): void;
-}
-
 /**
  * Has pictures made, and brings each into the project in which that was begun, wherever it is by then. What is paid for, waited
  * for, kept, undone, told and tried again is decided here, for all who have pictures made.
  */
 export async function runOrders(run: PaidRun): Promise<WorkOutcome> {
-  const { node, again = [], renews, count, present } = run;
+  const { node, tasks, count, present } = run;
   const work = node ? beginNodeWork(node, run.job) : workOfNobody(run);
   if ('ending' in work) return work;
-  if (renews) removeErrorCards((card) => !card.vdOrderId && !again.includes(card) && renews(card));
-  beginAgain(work.scope, again);
+  const again = typeof tasks === 'function' ? run.again : tasks.flatMap((task) => task.again ?? []);
+  const tries = askAgain(work.scope, again ?? []);
   if (node) {
     // A crash leaves no word of the run before.
     nodeKind(node.vdType)?.work?.keepWords?.(node, '');
@@ -97,14 +90,19 @@ export async function runOrders(run: PaidRun): Promise<WorkOutcome> {
   const tally = newTally(count, present);
   const left = () => (work.signal.aborted ? 0 : stillToCome(tally));
   try {
-    const ending = carryOut(run, work, tally).finally(() => endAgain(work.scope, again));
+    const ending = carryOut(run, work, tally, tries).finally(() => endAll(tries));
     return await lastingJobs(work.scope, left, ending, run.kind);
   } finally {
     work.end();
   }
 }
 
-async function carryOut(run: PaidRun, work: OngoingWork, tally: Tally): Promise<WorkOutcome> {
+/** Nothing comes any more in the places of cards whose tasks have not had their turn. */
+async function endAll(tries: Tries): Promise<void> {
+  for (const each of tries.values()) await each.end();
+}
+
+async function carryOut(run: PaidRun, work: OngoingWork, tally: Tally, tries: Tries): Promise<WorkOutcome> {
   const { words, step, after } = run;
   const [capture, pressed] = [beginRunStep(), selectionMoment()];
   const present = tally.made.length;
@@ -123,7 +121,7 @@ async function carryOut(run: PaidRun, work: OngoingWork, tally: Tally): Promise<
   }
   // One that is cancelled while it reads has said its last words.
   if (!work.signal.aborted) tally.total = present + tally.waiting.length + tasks.length;
-  const kept = work.signal.aborted ? [] : keepPlaces(run, work, tasks);
+  const kept = work.signal.aborted ? [] : keepPlaces(run, work, tasks, tries);
   const started = performance.now();
   const tell = () => {
     if (!words.going || work.signal.aborted) return;
@@ -174,23 +172,25 @@ function keepPlaces(
   { node, atOnce = 1, after }: PaidRun,
   { scope, signal }: OngoingWork,
   tasks: readonly PictureTask[],
+  tries: Tries,
 ): Kept[] {
-  const kept = tasks.map((task, index) => {
-    const { size, at, again, from = node, verb, isUnseen, recipe, shot } = task;
-    const meta = { scope, verb, isUnseen, recipe, shot, ...size, placement: again?.position() ?? at };
+  const later = tasks.flatMap(({ again = [] }) => again.filter(({ vdId }) => !tries.has(vdId)));
+  for (const [id, each] of askAgain(scope, later)) tries.set(id, each);
+  const kept = tasks.map((task, index): Kept => {
+    const { size, again = [], at = again[0]?.position(), from = node, verb, isUnseen, recipe, shot } = task;
+    const own = again.flatMap(({ vdId }) => tries.get(vdId) ?? []);
+    const meta = { scope, verb, isUnseen, recipe, shot, ...size, placement: at };
     const isNext = !after && index < atOnce;
     const visual = startPendingVisual(from, index, tasks.length, isNext, meta);
     // What is asked for again has been noted with its card.
-    if (isNext || again) return { task, visual, forget() {} };
-    const forget = noteAhead(scope, { image: { ...task.describe(), ...visual.position() }, card: size, recipe });
-    // It is ordered now, or has a card of its own.
-    const prepare = (work: OngoingWork) => task.prepare(work).finally(forget);
-    return { task: { ...task, prepare }, visual, forget };
+    if (isNext || own.length) return { task, visual, tries: own, forget() {} };
+    const image = { ...task.describe(), ...visual.position() };
+    return { task, visual, tries: own, forget: noteAhead(scope, { image, card: size, recipe }) };
   });
   signal.addEventListener('abort', () => {
-    for (const { task, visual } of kept) {
+    for (const { tries: own, visual } of kept) {
       // What has failed once more has taken the place of an earlier card, by which the picture could be asked for.
-      if (task.again) visual.stop();
+      if (own.length) visual.stop();
       else visual.cancel();
     }
   });
@@ -209,10 +209,10 @@ async function makeAll(
     work.signal.aborted || (endsWith && tally.waiting.length > waiting) || (endsWith === 'failure' && tally.failed > 0);
   const queue = kept.values();
   const makeNext = async () => {
-    for (const { task, visual } of queue) {
+    for (const each of queue) {
       tally.active += 1;
       tell();
-      await makePicture(task, visual, making);
+      await makePicture(each, making);
       tally.active -= 1;
       tell();
       if (isOver()) break;

@@ -108,9 +108,15 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
   // Who asks for the same by the card's own button is not offered it once more; something else that has failed still is.
   engine.fates = [async () => refusal(400, 'content policy'), async () => refusal(400, 'content policy')];
   for (const request of ['换成地毯', '换成书柜', '换成书柜']) await runInlineInpaint(made, request);
-  expect(canvasNodes().flatMap((node) => (isErrorNode(node) ? storedEdit(node.vdRecipe)?.prompt : []))).toEqual([
-    '换成地毯',
-  ]);
+  const failures = () => canvasNodes().flatMap((node) => (isErrorNode(node) ? storedEdit(node.vdRecipe)?.prompt : []));
+  expect(failures()).toEqual(['换成地毯']);
+  // The same words for the next object are another request.
+  draw(0.4, 0.6);
+  await runInlineInpaint(made, '换成地毯');
+  expect(failures()).toEqual(['换成地毯']);
+  draw(0.7, 0.9);
+  await runInlineInpaint(made, '换成地毯');
+  expect(failures()).toEqual([]);
 });
 
 test('beneath marks, the card shows the picture that is chosen there, and each keeps the areas that are drawn on it', async () => {

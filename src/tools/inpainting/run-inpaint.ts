@@ -6,10 +6,11 @@ import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stag
 import { hasKey, refuseWithoutKey } from '../../generation/controls/ask-for-key';
 import { engineOfRecipe } from '../../generation/recipes/current-recipe';
 import type { ErrorNode } from '../../orders/failed/error-node';
+import { missingPictures } from '../../orders/retrying/asked-again';
 import { runOrders } from '../../orders/runs/run-orders';
 import { isOnPicture } from '../drawing/shapes';
 import type { EditEngine } from '../masked-edit/edit-engines';
-import { type EditRecipe, storedEdit } from '../masked-edit/edit-recipe';
+import { type EditRecipe, isSameEdit } from '../masked-edit/edit-recipe';
 import { maskedEditTask, REPAINTING } from '../masked-edit/run';
 import { saidOfSource, sourceOf } from '../tool-source';
 import { takeAreas } from './area-mask';
@@ -71,14 +72,17 @@ export async function repaint(
   again?: ErrorNode,
 ): Promise<WorkOutcome> {
   if (!hasKey(wanted.engineId)) return refuseWithoutKey(wanted.engineId);
+  const missing = missingPictures((failed) => failed.vdSourceId === card.vdId);
   const outcome = await runOrders({
     ...REPAINTING,
     node: card,
     again: again && [again],
-    renews: (failed) => failed.vdSourceId === card.vdId && storedEdit(failed.vdRecipe)?.prompt === wanted.prompt,
     tasks: async () => {
       const request = { ...wanted, maskDataURL: await maskDataURL(), pendingFromNodeId: card.vdId };
-      return [{ ...maskedEditTask(source, wanted, request), again }];
+      const task = maskedEditTask(source, wanted, request);
+      return [
+        { ...task, again: missing.filter((failed) => failed === again || isSameEdit(failed.vdRecipe, task.recipe)) },
+      ];
     },
   });
   if (outcome.ending === 'made' || outcome.ending === 'waiting') unsent.delete(card.vdId);

@@ -11,8 +11,10 @@ import { fastVisualNodeRect, sharedBox } from '../../canvas/stage/view/boxes';
 import { bringIntoView } from '../../canvas/stage/view/fitting';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import { seenWorld } from '../../canvas/stage/view/on-screen';
+import { asRecord } from '../../contract/plain';
 import { hasKey } from '../../generation/controls/ask-for-key';
 import type { ErrorNode } from '../../orders/failed/error-node';
+import { missingPictures } from '../../orders/retrying/asked-again';
 import { runOrders } from '../../orders/runs/run-orders';
 import { failureWords, missingWords } from '../../orders/runs/tally';
 import { PROVIDERS } from '../../providers/registry/engines';
@@ -62,15 +64,16 @@ export async function runLayerSeparation(node: CanvasNode, again?: Again): Promi
     job: { busy: '正在分离这张图片的图层' },
     step: '图像分层',
     count: 1,
-    again: again && [again.card],
     selects: 'all',
     tasks: [
       {
         size,
-        at,
+        at: again?.card.position() ?? at,
         verb: '分层中',
         recipe,
-        again: again?.card,
+        again: missingPictures(
+          ({ vdSourceId, vdRecipe }) => vdSourceId === node.vdId && asRecord(vdRecipe).layers === prompt,
+        ),
         async prepare() {
           const imageDataURL = await picture;
           if (!imageDataURL) throw new Error('没有读取到源图片');

@@ -25,3 +25,12 @@ export function storedEdit(recipe: unknown): EditRecipe | null {
     area: { picture: { source, ...turned }, maskDataURL: mask, feather: number(feather) ?? 0 },
   };
 }
+
+/** Whether two recipes ask for the same of the same area of a picture, of whomever. */
+export function isSameEdit(one: unknown, other: unknown): boolean {
+  const [first, second] = [one, other].map((recipe) => {
+    const { prompt, area } = storedEdit(recipe) ?? {};
+    return area && JSON.stringify([prompt, area.picture, area.maskDataURL]);
+  });
+  return first !== undefined && first === second;
+}

@@ -15,6 +15,7 @@ import { recallNode } from '../../stage/merged-nodes';
 import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex } from '../../stage/node-list';
 import type { RecordedPicture } from '../../stage/node-pictures';
+import { redrawAround } from '../../stage/scene/redrawing-nodes';
 import type { Point } from '../../stage/view/view';
 
 /** An edge that a card keeps, with its place among the inputs of its target: there, the first one can count for more. */
@@ -114,6 +115,29 @@ export function rewriteMembers(records: readonly NodeRecord[]): void {
     card.vdCollapsedTemplate = { ...template, nodes: template.nodes.map((member) => now.get(member.id) ?? member) };
     card.vdCollapsedThumb = mergedPictures(card)[shown]?.source ?? thumb;
   }
+}
+
+/** These members are gone for good, and were connected to nothing. Answers the cards in which none is left. */
+export function dropMembers(ids: ReadonlySet<string>): string[] {
+  const cards = groupsOnCanvas().filter((card) => card.vdCollapsedTemplate.nodes.some(({ id }) => ids.has(id)));
+  if (!cards.length) return [];
+  redrawAround(cards, () => {
+    for (const card of cards) {
+      const { vdCollapsedTemplate: template, vdCollapsedAnchor: anchor, vdCollapsedHome: home } = card;
+      const staying = template.nodes.filter(({ id }) => !ids.has(id));
+      card.vdCollapsedTemplate = { ...template, nodes: staying };
+      card.vdCollapsedCount = staying.length;
+      const [before, next] = [template.nodes.find(({ id }) => id === anchor), staying[0]];
+      if (!before || !next || !ids.has(anchor)) continue;
+      // The others come back where they were, whoever of them leads the way.
+      const [x = 0, y = 0] = (['x', 'y'] as const).map(
+        (axis) => (number(next[axis]) ?? 0) - (number(before[axis]) ?? 0),
+      );
+      card.vdCollapsedAnchor = next.id;
+      card.vdCollapsedHome = home && { ...home, x: home.x + x, y: home.y + y };
+    }
+  });
+  return cards.flatMap(({ vdId, vdCollapsedCount }) => (vdCollapsedCount ? [] : vdId));
 }
 
 /** For whoever asks for a node wherever it is. */

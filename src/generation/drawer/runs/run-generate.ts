@@ -94,7 +94,7 @@ async function makeOf(image: ImageNode, recipe: Recipe, { prefix, again, after }
     (place, index): PictureTask => ({
       name: `第 ${index + 1}/${batch} 张`,
       size,
-      ...('vdId' in place ? { again: place } : { at: place }),
+      ...('vdId' in place ? { again: [place] } : { at: place }),
       recipe: kept,
       prepare: async () => ({ engineId, model, arrival, request: await request }),
       describe: () => ({ label: styleName, room: (nodeById(image.vdId) ?? image).vdRoom, source: image.vdId }),
@@ -113,7 +113,6 @@ async function makeOf(image: ImageNode, recipe: Recipe, { prefix, again, after }
     step: '生成结果',
     count: batch,
     tasks,
-    again,
     after,
     // Whoever goes on with the recipe of the selected images is not taken away from them.
     get selects() {

@@ -12,6 +12,7 @@ import { hasKey } from '../../../generation/controls/ask-for-key';
 import type { ErrorNode } from '../../../orders/failed/error-node';
 import { registerFinish } from '../../../orders/finishing';
 import type { Step } from '../../../orders/order-steps';
+import { missingPictures } from '../../../orders/retrying/asked-again';
 import type { Asked } from '../../../orders/runs/make-picture';
 import { runOrders } from '../../../orders/runs/run-orders';
 import { failureWords, missingWords } from '../../../orders/runs/tally';
@@ -95,15 +96,13 @@ export async function repairPoles(
     kind: '全景修复',
     step: '全景修复',
     count: 1,
-    again: again && [again],
-    renews: (failed) => failed.vdSourceId === card.vdId && isFailedRepair(failed),
     tasks: [
       {
         size: shape,
-        at: placeOfRepaired(card, shape),
+        at: again?.position() ?? placeOfRepaired(card, shape),
         verb: '全景修复中',
         recipe,
-        again,
+        again: missingPictures((failed) => failed.vdSourceId === card.vdId && isFailedRepair(failed)),
         prepare({ say: tell, began }) {
           const stages: Stages = (next, label = by) => {
             [by, stage] = [label, next];

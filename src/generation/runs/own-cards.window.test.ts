@@ -1,0 +1,225 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { setSelection } from '../../canvas/editing/selection/selection';
+import { newGraphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
+import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
+import { groupsOnCanvas } from '../../canvas/kinds/groups/group-node';
+import { redo, undo } from '../../canvas/stage/history/history';
+import { presentNodes } from '../../canvas/stage/merged-nodes';
+import { nodeKind } from '../../canvas/stage/node-kinds';
+import { canvasNodes } from '../../canvas/stage/node-list';
+import { cancelNodeWork, followNodeWork } from '../../canvas/stage/node-work/node-work';
+import { openFreshProject, openProject, openTestNodes, putNode } from '../../canvas/test-nodes';
+import type { NodeRecord } from '../../contract/canvas-state';
+import { isErrorNode } from '../../orders/failed/error-node';
+import { retryErrorNodes } from '../../orders/retrying/retry';
+import { openTestEngine, picture, refusal } from '../../orders/test-engine';
+import type { GeneratorNode } from '../generator/generator-node';
+import { generationResultContext } from '../results/generation-context';
+import { startGeneration } from '../start-generation';
+import { putGenerator } from '../test-photographs';
+import { runGeneratorNode } from './run-generator';
+
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
+startGeneration();
+
+let number = 0;
+beforeEach(() => {
+  number += 1;
+  openFreshProject();
+  // What a crash has cut off goes on here, and keeps its generator busy.
+  openProject(`别墅 ${number}`);
+  newGraphStore();
+  answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
+});
+
+type Answer = ReturnType<typeof picture>;
+
+const comes = async () => picture(engine.calls.length);
+const refused = async () => refusal(400, 'safety system');
+
+/** What stands for the picture of the second photograph, merged or not. */
+const standing = () =>
+  presentNodes().flatMap((node) => {
+    if (isErrorNode(node)) return 'card';
+    return generationResultContext(node)?.sourceNodeId === 'camera 1' ? 'picture' : [];
+  });
+
+function merge(): void {
+  setSelection(canvasNodes().filter((node) => isErrorNode(node) || generationResultContext(node)));
+  toggleCollapseSelection();
+}
+
+async function expandAll(): Promise<void> {
+  for (const group of groupsOnCanvas()) await expandCollapsedCard(group);
+}
+
+type Press = (generator: GeneratorNode) => Promise<unknown>;
+
+const goOn: Press = (generator) => runGeneratorNode(generator, [], { goesOn: true });
+const retry: Press = () => retryErrorNodes(canvasNodes().filter(isErrorNode));
+const runAll: Press = (generator) => runGeneratorNode(generator);
+
+/** The order for the picture has gone out when this ends; the function answers it. */
+async function send(press: Press, generator: GeneratorNode) {
+  let answer = (_: Answer) => {};
+  const held = () => new Promise<Answer>((resolve) => (answer = resolve));
+  // A whole run begins with the first photograph.
+  engine.fates = press === runAll ? [comes, held] : [held];
+  const sent = engine.calls.length + engine.fates.length;
+  const run = press(generator);
+  await vi.waitFor(() => expect(engine.calls.length).toBe(sent));
+  return { run, answer: (fate: Answer) => answer(fate) };
+}
+
+async function sendAndCancel(press: Press, generator: GeneratorNode) {
+  const { run, answer } = await send(press, generator);
+  cancelNodeWork('generator');
+  await run;
+  expect(standing()).toEqual([]);
+  return answer;
+}
+
+/** What the disk has, as the next start finds it: a project as it was when that was read, and all orders. */
+async function startAnew(saved: readonly NodeRecord[]): Promise<void> {
+  const orders = JSON.stringify([...engine.kept]);
+  const cards = [...new Set(`${JSON.stringify(saved)}${orders}`.match(/err\d+\w+/g))];
+  // This page still knows the cards and the orders by their names.
+  const renamed = (text: string) => cards.reduce((so, id) => so.replaceAll(id, `${id}next`), text);
+  const name = `重新打开 ${number}`;
+  openFreshProject();
+  newGraphStore();
+  openProject(name);
+  for (const record of JSON.parse(renamed(JSON.stringify(saved)))) await putNode(record);
+  engine.kept.clear();
+  for (const [id, order] of JSON.parse(renamed(orders))) {
+    const note = { ...JSON.parse(order.note), projectId: name, folder: `/projects/${name}` };
+    engine.kept.set(`${id}next`, { ...order, note: JSON.stringify(note) });
+  }
+  dispatchEvent(new Event('project-ready'));
+}
+
+const savedNow = () => canvasNodes().flatMap((node) => nodeKind(node.vdType)?.write(node) ?? []);
+
+type Fate = (press: Press, generator: GeneratorNode) => Promise<unknown>;
+
+/** What becomes of the order, and what stands on the canvas then. */
+const FATES: [happens: string, stands: 'card' | 'picture', play: Fate][] = [
+  ['comes', 'picture', (press, generator) => press(generator)],
+  [
+    'fails again',
+    'card',
+    (press, generator) => {
+      engine.fates = press === runAll ? [comes, refused] : [refused];
+      return press(generator);
+    },
+  ],
+  [
+    'is cancelled before it is sent',
+    'card',
+    async (press, generator) => {
+      const unfollow = followNodeWork(() => queueMicrotask(() => cancelNodeWork('generator')));
+      await press(generator);
+      unfollow();
+    },
+  ],
+  [
+    'is cancelled, and comes',
+    'picture',
+    async (press, generator) => (await sendAndCancel(press, generator))(picture(20)),
+  ],
+  [
+    'is cancelled, and refused',
+    'card',
+    async (press, generator) => (await sendAndCancel(press, generator))(await refused()),
+  ],
+  [
+    'is cancelled, made by another run, and refused',
+    'picture',
+    async (press, generator) => {
+      const answer = await sendAndCancel(press, generator);
+      await runAll(generator);
+      expect(standing()).toEqual(['picture']);
+      answer(await refused());
+      await vi.waitFor(() => expect([...engine.kept.values()].every(({ reply }) => reply)).toBe(true));
+    },
+  ],
+  [
+    'is not sent yet at a crash',
+    'card',
+    async (press, generator) => {
+      const saved = savedNow();
+      const { 'delivery:note': note } = answers;
+      onTestFinished(() => void Object.assign(answers, { 'delivery:note': note }));
+      // The disk has heard of the press, and of nothing after that.
+      const noted = new Promise<void>((resolve) => {
+        answers['delivery:note'] = async (order: never) => {
+          await note?.(order);
+          answers['delivery:note'] = () => new Promise(() => {});
+          resolve();
+        };
+      });
+      void press(generator);
+      await noted;
+      await startAnew(saved);
+    },
+  ],
+  [
+    'is sent at a crash, and comes',
+    'picture',
+    async (press, generator) => {
+      const saved = savedNow();
+      const { run, answer } = await send(press, generator);
+      answer(picture(20));
+      await run;
+      await startAnew(saved);
+    },
+  ],
+];
+
+const PLACES: [where: string, put: () => unknown][] = [
+  ['on the canvas', () => {}],
+  ['merged', merge],
+  [
+    'merged and expanded',
+    async () => {
+      merge();
+      await expandAll();
+    },
+  ],
+];
+
+const PRESSES: [name: string, press: Press][] = [
+  ['重试', retry],
+  ['继续', goOn],
+  ['生成', runAll],
+];
+
+const ALL = PLACES.flatMap(([where, put]) =>
+  PRESSES.flatMap(([name, press]) =>
+    FATES.map(([happens, stands, play]) => [name, where, happens, { stands, put, press, play }] as const),
+  ),
+).filter(([, where, , { press }]) => where !== 'merged' || press !== retry);
+
+test.each(ALL)('%s, with the failure card %s: the picture %s', async (_1, _2, _3, { stands, put, press, play }) => {
+  const generator = await putGenerator(2, { concurrency: 1 });
+  engine.fates = [comes, refused];
+  await runAll(generator);
+  await put();
+  expect(standing()).toEqual(['card']);
+  await play(press, generator);
+  await vi.waitFor(() => expect(standing()).toEqual([stands]));
+  await expandAll();
+  expect(standing()).toEqual([stands]);
+  for (const step of [undo, undo, undo, undo, redo, redo, redo, redo]) {
+    await step();
+    expect(standing().length).toBeLessThan(2);
+  }
+  expect(standing()).toEqual([stands]);
+  // After a crash, it is another one.
+  if (!generator.getStage()) return;
+  const bought = engine.calls.length;
+  await goOn(generator);
+  expect([standing(), engine.calls.length - bought]).toEqual([['picture'], stands === 'card' ? 1 : 0]);
+});
