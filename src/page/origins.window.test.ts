@@ -22,8 +22,10 @@ import { detectPlan } from '../copilot/plans/detect-plan';
 import { lastMadeWith } from '../copilot/plans/last-made';
 import { bookOf } from '../deliverables/books/card/connected-items';
 import { captionsOf, withCurrentItems } from '../deliverables/books/config/items';
+import type { LayoutItem } from '../deliverables/books/config/layout-config';
 import { layoutPageCopy } from '../deliverables/books/plan/page-copy';
 import { layoutMediaPages } from '../deliverables/books/plan/page-plan';
+import { pageQuestion } from '../deliverables/copywriting/questions';
 import { runSoftPlant } from '../deliverables/planting/run-planting';
 import { LEFT, openTestPlanting, SOFA } from '../deliverables/planting/test-planting';
 import { runGenerate } from '../generation/drawer/runs/run-generate';
@@ -357,4 +359,7 @@ test.each([
   const book = withCurrentItems(bookOf(results));
   expect([...captionsOf(book.items).values()]).toEqual(captions);
   expect(layoutMediaPages(book).map((page) => layoutPageCopy(book, page).title)).toEqual(titles);
+  // A model that writes the words of a page is told of these, too.
+  const asked = pageQuestion(book, { page: 1, pages: 2 }, [{ url: '', item: book.items[0] as LayoutItem }]);
+  expect(JSON.stringify(asked)).toContain('机位：客厅 · 侘寂 · 机位 1');
 });
