@@ -333,6 +333,14 @@ test.each([
   }
 });
 
+test('a client can compare two styles of a room that has no name', async () => {
+  const camera = await photograph('照片', 'IMG_2043');
+  const results = [await render(camera, wabi), await render(camera, { styleId: 'cream', styleName: '奶油风' })];
+  const captions = (...nodes: CanvasNode[]) => [...captionsOf(bookOf(nodes).items).values()];
+  expect(captions(camera, ...results)).toEqual(['', '侘寂', '奶油风']);
+  expect(captions(camera, ...results.slice(1))).toEqual(['', '']);
+});
+
 const FILES = ['客厅', '01 主卧', '毛坯厨房', 'IMG_2041', '微信图片_20260614101122', '10 书房'];
 
 test.each([

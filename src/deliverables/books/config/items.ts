@@ -66,9 +66,10 @@ export function captionsOf(items: readonly LayoutItem[]): ReadonlyMap<LayoutItem
   const partsOf = ({ view = '' }: LayoutItem) => view.split(' · ');
   return new Map(
     called.map(([caption, item]) => {
-      const others = (alike.get(caption) ?? []).map(partsOf);
+      // Where nothing tells the room, styles that are compared have their names; a camera's number says nothing there.
+      const others = (alike.get(caption) ?? []).filter(({ view }) => caption || view).map(partsOf);
       const own = partsOf(item).filter((part) => !others.every((parts) => parts.includes(part)));
-      return [item, caption && joined(caption, ...own)];
+      return [item, joined(caption, ...own.filter((part) => caption || !/^机位/.test(part)))];
     }),
   );
 }
