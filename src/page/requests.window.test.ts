@@ -222,7 +222,7 @@ const byRecipe = (recipe: object, reference?: Shown, hasMaterials?: boolean) => 
 function wishedIn(sentence: string): object {
   const { request } = readSentence(sentence);
   if (!request) throw new Error(`${sentence} orders nothing`);
-  const { engineId: _own, ...params } = wishedParams(recipeDefaults(), request.looks, request.keep, false);
+  const { engineId: _own, ...params } = wishedParams(recipeDefaults(), request, false);
   return { ...params, batch: 1 };
 }
 

@@ -134,9 +134,11 @@ export function takeSelected(): void {
   followSelected();
 }
 
-/** The same with others, where the user has not locked them out. */
+/** The same with others, where the user has not locked them out. What was made of one that was taken out stays out with it. */
 export function takePictures(ids: readonly string[]): void {
-  const nodes = ids.flatMap((id) => nodeById(id) ?? []).slice(0, MOST_PICTURES);
+  const isOut = (node: CanvasNode) => originOf(node).way.some(({ vdId }) => takenOut.has(vdId));
+  const nodes = ids.flatMap((id) => nodeById(id) ?? []).filter((node) => !isOut(node));
+  nodes.splice(MOST_PICTURES);
   if (holder === USER || !nodes.length) return;
   holder = null;
   change(nodes.flatMap((node) => attachmentOf(node, false)));
