@@ -315,7 +315,7 @@ test.each([
   ['把客厅放大到4K', 1],
   ['卧室都渲一下', 2],
   ['渲染厨房', null],
-])('results are of the rooms that their photographs are called by, but not beside these: %s', async (said, place) => {
+])('results are of the rooms that their photographs are called by: %s', async (said, place) => {
   const names = ['客厅', '主卧', '次卧 01'];
   const photographs = await Promise.all(names.map((name) => photograph(name, name)));
   const results: CanvasNode[] = [];
@@ -323,7 +323,8 @@ test.each([
   const of = (nodes: CanvasNode[]) => (place === 1 ? nodes.slice(0, 1) : nodes.slice(1)).map(({ vdId }) => vdId);
   for (const [selected, meant] of [
     [results, results],
-    [[...photographs, ...results], photographs],
+    // Who names a room with both at hand means one of them.
+    [[...photographs, ...results], said.includes('渲') ? photographs : results],
   ] as const) {
     setSelection(selected, true);
     clearPictures();
