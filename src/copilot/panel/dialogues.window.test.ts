@@ -383,6 +383,28 @@ test.each([
   },
 );
 
+test.each([
+  ['渲染第一张', []],
+  ['渲染前三张', ['主卧', '次卧']],
+  ['渲染这五张', ['主卧', '次卧', '厨房', '书房']],
+  ['渲染客厅和主卧', ['主卧']],
+])('no other picture comes in for one that was taken out after %s', async (order, left) => {
+  await say(order);
+  removePicture('客厅');
+  await say('好的');
+  expect([lastPlan()?.phase, bought()]).toEqual([left.length ? 'ready' : 'done', 0]);
+  await say('好的');
+  expect([bought(), left.length ? planned() : []]).toEqual([left.length, left]);
+});
+
+test('换成夜景 is of no other rooms where that which was rendered has been deleted', async () => {
+  setCopilotMode('auto');
+  await say('渲染客厅');
+  deleteNodes(new Set(['客厅']));
+  await say('换成夜景');
+  expect(bought()).toBe(1);
+});
+
 test('what was taken out and added again is one of the pictures, and so is what is made of it', async () => {
   saveConfig('runninghub', { apiKey: 'any' });
   removePicture('厨房');
