@@ -102,7 +102,11 @@ interface CanvasRequests {
   /** Whether the files still hold the state that a load or a save has answered with this revision. */
   'canvas:isCurrent': Call<{ projectPath: string; revision: number }, boolean>;
   'canvas:save': Call<SaveTarget & { state: CanvasState }, CanvasSaveResult>;
-  'canvas:saveDiff': Call<SaveTarget & { diff?: CanvasDiff; fullState?: CanvasState }, CanvasSaveResult>;
+  /** With `replaces`, something of another computer's gives way: what the files hold becomes a version first. */
+  'canvas:saveDiff': Call<
+    SaveTarget & { diff?: CanvasDiff; fullState?: CanvasState; replaces?: boolean },
+    CanvasSaveResult
+  >;
   /** Adds to the files of a project that is not on the canvas. */
   'canvas:add': Call<SaveTarget & NewRecords, CanvasSaveResult>;
   'canvas:compact': Call<ProjectFolder, CanvasCompactResult>;
@@ -297,6 +301,8 @@ export interface Messages {
   'window:show': undefined;
   /** Whether the open canvas has changes that no finished save has carried. */
   'project:unsaved': boolean;
+  /** The page builds the canvas of the project in this folder, or has ended that. Meanwhile it answers nobody. */
+  'canvas:building': { path: string; isOver: boolean };
   /** The page no longer wants what it has asked for with this call's id. */
   'request:cancel': string;
 }

@@ -134,9 +134,11 @@ export function takeSelected(): void {
   followSelected();
 }
 
-/** The same with others, where the user has not locked them out. */
+/** The same with others, where the user has not locked them out. What was made of one that was taken out stays out with it. */
 export function takePictures(ids: readonly string[]): void {
-  const nodes = ids.flatMap((id) => nodeById(id) ?? []).slice(0, MOST_PICTURES);
+  const isOut = (node: CanvasNode) => originOf(node).way.some(({ vdId }) => takenOut.has(vdId));
+  const nodes = ids.flatMap((id) => nodeById(id) ?? []).filter((node) => !isOut(node));
+  nodes.splice(MOST_PICTURES);
   if (holder === USER || !nodes.length) return;
   holder = null;
   change(nodes.flatMap((node) => attachmentOf(node, false)));
@@ -183,9 +185,17 @@ export function releaseContext(plan: object): void {
 }
 
 function change(next: readonly CopilotAttachment[]): void {
-  attachments = next;
+  const ids = next.map(({ id }) => id);
+  attachments = next.map((each) => (each.room && isBesideItsPhotograph(each.id, ids) ? { ...each, room: '' } : each));
   if (!next.length) holder = null;
   followers.tell();
+}
+
+/** Whether its photograph, which alone tells the room, is there itself: who names the room does not mean both. */
+function isBesideItsPhotograph(id: string, ids: readonly string[]): boolean {
+  const node = nodeById(id);
+  const photograph = node && !node.vdRoom && originOf(node).photograph;
+  return !!photograph && photograph !== node && ids.includes(photograph.vdId);
 }
 
 function sayLeftOut(count: number): void {

@@ -44,6 +44,8 @@ export interface Clause {
   /** How many pictures are said to be there, or wanted; 0 when that is not said, and -1 when it is left open. */
   count: number;
   wanted: number;
+  /** The same of every word that points to pictures, whatever is said of these; 0 for `这些`. */
+  these: number[];
   looks: Partial<Record<Look, string>>;
   /** What is not to be as it is named here. */
   unwanted: Look[];
@@ -326,6 +328,7 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
     fine: { numbers: [], rooms: [] },
     count: 0,
     wanted: 0,
+    these: [],
     looks: {},
     unwanted: [],
     isSeveral: /多/.test(signs),
@@ -340,8 +343,11 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
     const { numbers, rooms } = clause[of[place] ?? 'meant'];
     if (sign === '号') numbers.push(...placesIn(said));
     if (sign === '房') rooms.push(said);
-    if (/[这果]/.test(sign) && of[place] === 'meant')
-      clause.count ||= /几|结果|[些批组套们]/.test(said) ? 0 : numberIn(said) || 1;
+    if (/[这果]/.test(sign)) {
+      const these = /几|结果|[些批组套们]/.test(said) ? 0 : numberIn(said) || 1;
+      clause.these.push(these);
+      if (of[place] !== 'out') clause.count ||= these;
+    }
     if (sign === '倍' && clause.task === 'upscale') clause.wanted = numberIn(said);
     if (sign === '数') {
       const isThere =

@@ -4,7 +4,7 @@ import { names, type Request } from './read-request';
 import { ROOMS } from './vocabulary';
 
 /** A picture that a request can be about. */
-interface PictureAtHand {
+export interface PictureAtHand {
   id: string;
   room: string;
   label?: string;
@@ -155,7 +155,9 @@ function picturesOf<Picture extends PictureAtHand>(
   const isOfRoom = atHand.length === 1 || said.some(({ signs }) => /留/.test(signs));
   // `这张不错，其他的也渲染，书房不要`
   const isBeside = ({ signs, count }: Clause) => atHand.length > 1 && count === 1 && /^[^留]*[这果][^留]*$/.test(signs);
-  const isOfUnknown = said.some((part) => !orders.includes(part) && isBeside(part) && !names(part.meant));
+  const isOfUnknown = said.some(
+    (part) => !orders.includes(part) && isBeside(part) && !names(part.meant) && !names(part.fine),
+  );
   const isUntold = isRest && (isOfUnknown || (!names(but) && !isOfRoom));
   const planned = isUntold ? atHand.filter(({ id }) => plannedIds.includes(id)) : [];
   if (isUntold && (!planned.length || planned.length === atHand.length)) return unclear('不清楚剩下的是哪几张。');
@@ -292,7 +294,7 @@ function isListed(room: string, texts: readonly string[]): boolean {
   return texts.some((text) => ands.some((and) => text.includes(and + room) || text.includes(room + and)));
 }
 
-function pickNamed<Picture extends PictureAtHand>(
+export function pickNamed<Picture extends PictureAtHand>(
   meant: Places,
   atHand: readonly Picture[],
   texts: readonly string[],

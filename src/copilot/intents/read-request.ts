@@ -9,6 +9,8 @@ export interface Request {
   isHalf: boolean;
   /** It goes on from what was made last. */
   isAgain: boolean;
+  /** It is to be as what was ordered before: `厨房也渲一下`. */
+  isAlso: boolean;
   /** It is wanted beside what was ordered before. */
   isAdded: boolean;
   /** All that is said, among it the parts that order, and those that say which pictures are meant and how they are to look. */
@@ -18,6 +20,8 @@ export interface Request {
   looks: Partial<Record<Look, string>>;
   /** What has to stay as it is. */
   keep: string[];
+  /** What else is to be different, for the engine to read. With `isSure`, it is no mere remark. */
+  wishes: { text: string; isSure: boolean }[];
   /** What nobody can carry out, in the user's words. */
   unheard: string[];
   /** What else is ordered, to be done afterwards. */
@@ -137,7 +141,7 @@ function corrected(clauses: Clause[]): Clause[] {
   const isTurn = ({ signs, text, meant }: Clause) =>
     /^误$|^换[号房]/.test(signs) || (names(meant) && RATHER.test(text));
   const from = clauses.findLastIndex((each, place) => isTurn(each) && clauses.slice(place).some(isOther));
-  return clauses.map((each, place) => (place < from ? { ...each, meant: NONE } : each));
+  return clauses.map((each, place) => (place < from ? { ...each, meant: NONE, count: 0, these: [] } : each));
 }
 
 /** `都可以` and `行了` can mean the opposite. */
@@ -236,8 +240,8 @@ export function isAgreed({ clauses }: Reading): boolean {
 }
 
 /** Whether a request only wants once more what was ordered: `重新渲染`, `再来一次`. */
-export function isOnlyAgain({ isAgain, said, unheard }: Request): boolean {
-  return isAgain && !unheard.length && said.every(({ signs }) => /^再?[渲放提排做]$/.test(signs));
+export function isOnlyAgain({ isAgain, said, unheard, wishes }: Request): boolean {
+  return isAgain && !unheard.length && !wishes.length && said.every(({ signs }) => /^再?[渲放提排做]$/.test(signs));
 }
 
 /** Whether a part says which pictures are meant. */
@@ -338,6 +342,14 @@ function requestOf(all: Clause[]): Request | null {
       !READY.test(text) &&
       (mood === 'plain' || (mood === 'told' && task === 'render'))) ||
     unwanted.some((look) => !looks[look]);
+  const beside = said.filter((each) => !kept.includes(each) && !wanted.includes(each) && isUnheard(each));
+  // What a model is told in other ways, or cannot do, is nothing for it to read.
+  const isForEngine = ({ mood, signs, text, unwanted }: Clause) =>
+    task === 'render' &&
+    mood === 'plain' &&
+    !unwanted.length &&
+    !/[人了好日若因忙旁限这号数选果余]/.test(signs) &&
+    !/角度|视角|\d:\d|比例|尺寸|[横竖][版图构]|模型|引擎/.test(text);
   return {
     task,
     isAsked: orders.every(({ mood }) => mood === 'asked') || said.some(({ mood }) => mood === 'question') || isRemark,
@@ -345,17 +357,19 @@ function requestOf(all: Clause[]): Request | null {
     isAgain:
       parts.some(({ signs, text }) => /[再换]/.test(signs) || /重[做来渲]/.test(text)) ||
       kept.some(({ signs, meant, fine, unheard }) => !unheard && !names(meant) && !names(fine) && !/余/.test(signs)),
+    isAlso: orders.some(({ text }) => text.includes('也')),
     isAdded: parts.some(({ signs, text }) => /再.?数/.test(signs) && !/重/.test(text)),
     said,
     orders: first ? orders : parts,
     parts,
     looks,
     keep: kept.flatMap(({ text, unheard }) => (unheard ? text : [])),
+    // `沙发换成墨绿色` is no remark.
+    wishes: beside.filter(isForEngine).map(({ text, signs }) => ({ text, isSure: /生.*换.*生/.test(signs) })),
     unheard: [
       ...orders.flatMap((each) => each.unheard || []),
-      ...said
-        .filter((each) => !kept.includes(each) && !wanted.includes(each) && isUnheard(each))
-        .map(({ text }) => text),
+      ...beside.filter((each) => !isForEngine(each)).map(({ text }) => text),
+      ...parts.flatMap(({ text }) => /不同的?(?:角度|视角|机位)/.exec(text)?.[0] ?? []),
     ],
     next: [...new Set(wanted.flatMap((each) => each.task ?? []))].filter((each) => each !== task),
   };

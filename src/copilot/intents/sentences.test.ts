@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { effortOf } from '../../contract/test-effort';
 import { madeElsewhere } from './elsewhere';
 import { enlargementIn } from './enlargement';
+import { unheeded } from './heeded';
 import { isUnclear, orderFor } from './order-for';
 import { readSentence, wantsUndo } from './read-request';
 
@@ -12,7 +13,8 @@ const SELECTED = ['3', '4', '5', '6'];
 /**
  * What designers say while one, four or nine pictures are at hand, and what may be planned for it: the task, the numbers of
  * the pictures, how many are bought, and what is wished for them. `?`: it was asked, or can be a remark, and waits for a
- * press, and so does what has a wish that nobody can carry out: `✗`. `told`: the user is asked for something first. `nothing`: it
+ * press, and so does what has a wish that nobody can carry out: `✗`. `+` is for the engine to read, and with `+?` it may be a
+ * remark. `told`: the user is asked for something first. `nothing`: it
  * buys nothing.
  */
 const SENTENCES = {
@@ -40,7 +42,7 @@ const SENTENCES = {
     ['帮我把这张图高清化', 'upscale 1 → 1 · ×2'],
     ['这张能放大吗', 'nothing'],
     ['麻烦放大这张，打印A3用', 'upscale 1 → 1 · ×2'],
-    ['把地板换成木地板再渲一张', 'render 1 → 1 · ✗把地板换成木地板'],
+    ['把地板换成木地板再渲一张', 'render 1 → 1 · +把地板换成木地板'],
     ['渲成法式复古风的客厅，保留壁炉', 'render 1 → 1 · 法式复古风 · 保留壁炉'],
     ['换个角度再渲', 'render 1 → 1 · ✗换个角度'],
     ['改成侘寂风重新出一张', 'render 1 → 1 · 侘寂'],
@@ -50,7 +52,7 @@ const SENTENCES = {
     ['做一张晚上的效果图', 'render 1 → 1 · 夜晚 · 灯光'],
     ['放大这张图到2K', 'upscale 1 → 1 · 2k'],
     ['提升一下清晰度', 'upscale 1 → 1 · ×2'],
-    ['这张再渲一版，光线柔和一点', 'render 1 → 1 · ✗光线柔和一点'],
+    ['这张再渲一版，光线柔和一点', 'render 1 → 1 · +?光线柔和一点'],
     ['给我来两张不同风格的', 'told'],
     ['图太小了，放大到能打印', 'upscale? 1 → 1 · ×2'],
     ['把它放大两倍', 'upscale 1 → 1 · ×2'],
@@ -70,7 +72,7 @@ const SENTENCES = {
     ['渲染三四张', 'told'],
     ['能不能帮我渲染一张夜景', 'render? 1 → 1 · 夜晚 · 灯光'],
     ['可以出几张图', 'told'],
-    ['渲染，沙发墨绿色', 'render 1 → 1 · ✗沙发墨绿色'],
+    ['渲染，沙发墨绿色', 'render 1 → 1 · +?沙发墨绿色'],
     ['不要奶油风，渲染', 'render 1 → 1 · ✗不要奶油风'],
     ['客户不喜欢侘寂，重新渲染', 'render 1 → 1 · ✗客户不喜欢侘寂'],
     ['渲染，16:9', 'render 1 → 1 · ✗16:9'],
@@ -101,15 +103,15 @@ const SENTENCES = {
     ['渲染成夜景的那张', 'nothing'],
     ['换一张', 'render? 1 → 1'],
     ['把图片放大看看', 'upscale? 1 → 1 · ×2'],
-    ['把背景换成雪山再出一张', 'render 1 → 1 · ✗把背景换成雪山'],
+    ['把背景换成雪山再出一张', 'render 1 → 1 · +把背景换成雪山'],
     ['我做了两张效果图', 'nothing'],
     ['夜景还是黄昏', 'nothing'],
     ['确认一下', 'nothing'],
     ['再确认一下', 'nothing'],
     ['行了', 'nothing'],
-    ['把墙刷白然后渲染', 'render 1 → 1 · ✗把墙刷白'],
+    ['把墙刷白然后渲染', 'render 1 → 1 · +?把墙刷白'],
     ['能做成日落的吗', 'render? 1 → 1 · 黄昏 · 暖光'],
-    ['整一个暖色调的晚上', 'render? 1 → 1 · 夜晚 · 灯光 · ✗整一个暖色调的晚上'],
+    ['整一个暖色调的晚上', 'render? 1 → 1 · 夜晚 · 灯光 · +?整一个暖色调的晚上'],
     ['按照上次的设置重新渲染一下', 'render 1 → 1'],
     ['把这张照片变成效果图吧', 'render 1 → 1'],
     ['来张效果图，别带人', 'render 1 → 1 · 无'],
@@ -148,11 +150,22 @@ const SENTENCES = {
     ['可以先渲染一张看看吗', 'render? 1 → 1'],
     ['渲染这张👍🏻~', 'render 1 → 1'],
     ['搞张效果图瞅瞅', 'render 1 → 1'],
-    ['这张换成黄昏的光，暖一点', 'render 1 → 1 · 黄昏 · 暖光 · ✗暖一点'],
+    ['这张换成黄昏的光，暖一点', 'render 1 → 1 · 黄昏 · 暖光 · +?暖一点'],
     ['再出两个方案给我挑', 'render 1 → 2'],
     ['画一张茶室的效果图', 'told'],
+    ['立即渲染', 'render 1 → 1'],
+    ['把平面图渲染成效果图', 'render 1 → 1'],
+    ['渲染参考意向图', 'render 1 → 1'],
+    ['整理概念图做成方案册', 'layout 1'],
+    ['把概念图放大到4K', 'upscale 1 → 1 · 4k'],
+    ['换成晚上的灯光', 'render 1 → 1 · 夜晚 · 灯光'],
+    ['黄昏的光线', 'render? 1 → 1 · 黄昏 · 暖光'],
+    ['四张不同角度的效果图', 'render? 1 → 4 · ✗不同角度'],
   ],
   four: [
+    ['这张可以，放大到4K', 'told'],
+    ['这两张可以，换成夜景', 'render 3 4 → 2 · 夜晚 · 灯光'],
+    ['主卧那张没问题，剩下的都渲一下', 'render 1-3 → 3'],
     ['其他的，渲染', 'told'],
     ['主卧好了，其他的，渲染', 'render 1-3 → 3'],
     ['剩下三张先不急', 'nothing'],
@@ -161,7 +174,7 @@ const SENTENCES = {
     ['把主卧换成中午渲染', 'render 4 → 1 · 中午 · 晴朗'],
     ['客厅换成下午渲吧', 'render 1-2 → 2 · 午后 · 慵懒'],
     ['把效果最好的那张放大到4K', 'told'],
-    ['第二张不太行，再渲一次，地板换成深色', 'render 2 → 1 · ✗地板换成深色'],
+    ['第二张不太行，再渲一次，地板换成深色', 'render 2 → 1 · +地板换成深色'],
     ['昨天渲染一次', 'nothing'],
     ['把这4张图渲成4K的效果图', 'render 1-4 → 4 · 4K'],
     ['把这4张图渲成4K，第3张不用', 'render 1 2 4 → 3 · 4K'],
@@ -203,7 +216,7 @@ const SENTENCES = {
     ['渲染后面那两张图', 'render 3-4 → 2'],
     ['渲染选中的图片', 'render 3-4 → 2'],
     ['渲染成木地板', 'render 1-4 → 4 · ✗木地板'],
-    ['渲染一下 加点绿植', 'render 1-4 → 4 · ✗加点绿植'],
+    ['渲染一下 加点绿植', 'render 1-4 → 4 · +?加点绿植'],
     ['渲成客户选的奶油风', 'render 1-4 → 4 · 奶油风'],
     ['把客厅渲得漂亮', 'render 1 2 → 2 · ✗漂亮'],
     ['把客厅渲得变形了', 'nothing'],
@@ -298,7 +311,7 @@ const SENTENCES = {
     ['方案书做好了吗', 'nothing'],
     ['把方案册发给客户', 'nothing'],
     ['我要给客户汇报，帮我做一本方案册', 'layout 1-4'],
-    ['渲染四张图片，现代风，加一只猫', 'render 1-4 → 4 · 现代简约 · ✗加一只猫'],
+    ['渲染四张图片，现代风，加一只猫', 'render 1-4 → 4 · 现代简约 · +?加一只猫'],
     ['帮我渲染，不要人物', 'render 1-4 → 4 · 无'],
     ['每张各来2张，新中式的，渲染', 'render 1-4 → 8 · 新中式'],
     ['为了对比，分别渲成奶油风和侘寂风', 'told'],
@@ -493,8 +506,8 @@ const SENTENCES = {
     ['每张出两版，一版黄昏一版夜景', 'told'],
     ['客厅要夜景，其他都黄昏，渲一下', 'told'],
     ['四张都渲，第三张要夜景', 'told'],
-    ['全部渲成奶油风，客厅要温馨一点', 'render 1-4 → 4 · 奶油风 · ✗客厅要温馨一点'],
-    ['把这4张渲成夜景，客厅要暖一点', 'render 1-4 → 4 · 夜晚 · 灯光 · ✗客厅要暖一点'],
+    ['全部渲成奶油风，客厅要温馨一点', 'render 1-4 → 4 · 奶油风 · +?客厅要温馨一点'],
+    ['把这4张渲成夜景，客厅要暖一点', 'render 1-4 → 4 · 夜晚 · 灯光 · +?客厅要暖一点'],
     ['除了厨房，其他都渲', 'told'],
     ['第一张和第三张再跑一遍', 'render 1 3 → 2'],
     ['第2张高清一下', 'upscale 2 → 1 · ×2'],
@@ -509,7 +522,7 @@ const SENTENCES = {
     ['渲染剩下的', 'told'],
     ['全部好了', 'nothing'],
     ['不要渲染第三张以外的', 'nothing'],
-    ['把每张图的沙发都换成真皮再渲染', 'render 1-4 → 4 · ✗把每张图的沙发都换成真皮'],
+    ['把每张图的沙发都换成真皮再渲染', 'render 1-4 → 4 · +把每张图的沙发都换成真皮'],
     ['渲染四张图的预算够不够', 'nothing'],
     ['把第一张放大两倍，其他三张放大四倍', 'told'],
     ['前两张提取软装，后两张渲染', 'soft 1 2'],
@@ -737,7 +750,7 @@ function answerTo(text: string, count: number): string {
   if (!request) return 'nothing';
   const order = orderFor(request, PICTURES.slice(0, count), SELECTED);
   if (isUnclear(order)) return 'told';
-  const { task, isAsked, looks, keep, unheard, next, parts } = request;
+  const { task, isAsked, looks, keep, wishes, unheard, next, parts } = request;
   if (task === 'run') return task;
   const { size, sharp, style, weather, time, view, people } = looks;
   const larger = enlargementIn(parts.map((part) => part.text).join('，'));
@@ -750,7 +763,10 @@ function answerTo(text: string, count: number): string {
   };
   const { pictures, each } = order;
   const bought = task === 'render' || task === 'upscale' ? ` → ${pictures.length * each}` : '';
-  const beyond = unheard.map((words) => `✗${words}`);
+  const beyond = [
+    ...wishes.map((wish) => `${wish.isSure ? '+' : '+?'}${wish.text}`),
+    ...unheard.map((words) => `✗${words}`),
+  ];
   const ids = pictures.map(({ id }) => id).join(' ');
   return [`${task}${isAsked ? '?' : ''} ${ids}${bought}`, ...details[task], ...beyond].filter(Boolean).join(' · ');
 }
@@ -807,6 +823,21 @@ test.each(Object.entries(SOME))('who picks %s gets that, and who leaves it out t
   const ordered = (pattern: string) => /[\d ]+(?= → )/.exec(answerTo(pattern.replace('…', some), 4))?.[0].trim();
   expect(PICKED.filter((pattern) => ordered(pattern) !== ids)).toEqual([]);
   expect(LEFT_OUT.filter((pattern) => ordered(pattern) !== others)).toEqual([]);
+});
+
+/** Orders that are carried out as they were read, and which words tell of it where they were not. */
+test.each(Object.entries(SOME))('the last look before %s are bought sees all others', (some) => {
+  const atHand = PICTURES.slice(0, 4);
+  const ordered = [...PICKED, ...LEFT_OUT].flatMap((pattern) => {
+    const { request } = readSentence(pattern.replace('…', some), ROOMS);
+    const order = request && orderFor(request, atHand, []);
+    return order && !isUnclear(order) ? order : [];
+  });
+  const held = (order: (typeof ordered)[number], pictures: typeof atHand) => !!unheeded({ ...order, pictures }, atHand);
+  const texts = (orders: typeof ordered) =>
+    orders.map(({ request }) => request.said.map(({ text }) => text).join('，'));
+  expect(texts(ordered.filter((order) => held(order, order.pictures)))).toEqual([]);
+  expect(texts(ordered.filter((order) => !held(order, atHand)))).toEqual([]);
 });
 
 const PUT_OFF = [

@@ -1,19 +1,24 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setSelection } from '../../canvas/editing/selection/selection';
-import { newGraphStore } from '../../canvas/graph/open-graph';
+import { connect, newGraphStore } from '../../canvas/graph/open-graph';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import { nodeById } from '../../canvas/stage/node-list';
 import { openFreshProject, openProject, openTestNodes, pictureURL, storePicture } from '../../canvas/test-nodes';
-import { replaceRecipe } from '../../generation/recipes/current-recipe';
+import { changeParams } from '../../generation/controls/edits';
+import { buildGeneratorGroup, isGeneratorNode } from '../../generation/generator/generator-node';
+import { getRecipeSnapshot, replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
+import { storedContext } from '../../generation/results/generation-context';
+import { originOf } from '../../generation/results/origin';
 import { startGeneration } from '../../generation/start-generation';
 import { putGenerator, putPhotograph } from '../../generation/test-photographs';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { startReplies } from '../chat/chat-reply';
-import { clearPictures, followSelected } from '../context/image-context';
+import { addPictures, clearPictures, followNewSelection, removePicture } from '../context/image-context';
 import { currentSession, type Session } from '../conversation/sessions';
 import { readSentence } from '../intents/read-request';
-import { stopPlan } from '../plans/plan-work';
+import { placePlan, stopPlan } from '../plans/plan-work';
 import { setCopilotMode } from './modes';
 import { send } from './send';
 import { plansOf, setOffBy } from './set-off';
@@ -52,7 +57,7 @@ function select(...ids: string[]): void {
     true,
   );
   clearPictures();
-  followSelected();
+  followNewSelection();
 }
 
 const bought = () => engine.calls.filter(({ engine: asked }) => asked !== 'openai').length;
@@ -115,7 +120,8 @@ test.each([
   ['nothing', () => {}, '好的 是的，谢谢 行 可以 没问题 继续 接着来 继续运行 渲染吧'],
   ['a question', () => say('原木和大理石哪个耐看？'), '继续运行 渲染吧'],
   ['a refusal', () => say('放大第8张'), '继续运行 渲染吧'],
-  ['a wish that nobody can carry out', () => say('沙发换成墨绿色'), '继续运行 渲染吧'],
+  ['a wish that nobody can carry out', () => say('换个角度'), '继续运行 渲染吧'],
+  ['a wish for it', () => say('沙发换成墨绿色'), '好的 是的，谢谢 行 可以 没问题 继续 接着来 继续运行 渲染吧'],
   ['a pause', () => say('先别渲，等客户确认'), '继续 接着来 继续运行 渲染吧'],
   ['thanks', () => say('谢谢'), '继续 接着来 继续运行 渲染吧'],
   ['a remark on one of its pictures', () => say('客厅朝南'), '继续运行 渲染吧'],
@@ -158,6 +164,31 @@ test('运行 is of the generators that are selected, and not of what an earlier 
   select('generator');
   await say('运行');
   expect([lastPlan()?.plan.kind, bought()]).toEqual(['workflow', before]);
+  // However many pictures there are, they are not what is run.
+  for (let place = 0; place < 24; place += 1)
+    await putPhotograph({ id: `${place}`, x: place * 300, y: 900 }, '#a7c99a');
+  const shown = lastPlan();
+  await say('取消', '全部运行');
+  expect([lastPlan() === shown, lastPlan()?.plan.kind, lastPlan()?.phase]).toEqual([false, 'workflow', 'ready']);
+});
+
+test('a run is of the generators that were selected, unless others have been since', async () => {
+  await putGenerator(1);
+  buildGeneratorGroup({ id: 'other', type: 'generator', x: 900, params: { engineId: 'custom', batch: 2 } });
+  afterMutation();
+  connect({ from: '客厅', to: 'other', port: 'structure' });
+  select('generator');
+  await say('运行');
+  setSelection([]);
+  await say('好的');
+  expect(bought()).toBe(1);
+  select('generator');
+  await say('运行');
+  select('other');
+  await say('好的');
+  expect([lastPlan()?.phase, lastPlan()?.plan.nodeIds, bought()]).toEqual(['ready', ['other'], 1]);
+  await say('好的');
+  expect(bought()).toBe(3);
 });
 
 test('who is asked what an order lacks only has to say that', async () => {
@@ -184,6 +215,13 @@ test('the plan for a picture that was the wrong one no longer waits', async () =
   expect(await say('渲染客厅', '不是这张')).toContain('那是哪一张');
   await say('主卧');
   expect(planned()).toEqual(['主卧']);
+});
+
+test('其他的不要 leaves the plan for some as it is', async () => {
+  await say('渲染客厅', '其他的不要');
+  expect([lastPlan()?.phase, bought()]).toEqual(['ready', 0]);
+  await say('好的');
+  expect(bought()).toBe(1);
 });
 
 test('其他的 are those that were not planned yet, and 失败的 what a plan lacks', async () => {
@@ -257,6 +295,20 @@ test('放大全部 after one picture was enlarged is of all photographs, and not
   expect(planned()).toEqual(ROOMS);
 });
 
+test('what could not be enlarged is tried again by 失败的重试, and only that', async () => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  answers['img:write'] = storePicture;
+  let asked = 0;
+  answers['runninghub:upscale'] = () => {
+    asked += 1;
+    return asked === 2 ? { ok: false, error: 'down' } : { ok: true, urls: [pictureURL(120, 80)], taskId: `${asked}` };
+  };
+  await say('放大客厅和主卧', '好的');
+  expect([lastPlan()?.hasFailed, asked]).toEqual([true, 2]);
+  await say('失败的重试');
+  expect([lastPlan()?.phase, asked]).toEqual(['done', 3]);
+});
+
 test('放大 after a render of two pictures is of the two new ones', async () => {
   saveConfig('runninghub', { apiKey: 'any' });
   await say('渲染客厅和主卧', '好的', '放大');
@@ -271,6 +323,100 @@ test.each(['渲染吧', '不错，先渲吧', '对，就渲这张', '好的，�
     expect([lastPlan()?.phase, planned(), bought()]).toEqual(['done', ['客厅'], 1]);
   },
 );
+
+const recipe = (change: object) => () => replaceRecipe({ ...getRecipeSnapshot(), ...change });
+const also = (id: string) => async () => {
+  await putPhotograph({ id, x: 3000, room: id }, '#c7a99a');
+  addPictures([nodeById(id)].flatMap((node) => node ?? []));
+};
+
+/** What changes between a card and the words that would set it off, and what the card shows then. */
+const CHANGES: [what: string, happens: () => unknown, shown: object][] = [
+  ['a picture is taken out', () => removePicture('厨房'), { 上下文图片: '4 张' }],
+  ['one is added', also('花园'), { 上下文图片: '6 张' }],
+  ['another model is taken', recipe({ model: 'flux-max' }), { 模型: expect.stringMatching(/max/i) }],
+  ['another style is taken', recipe({ styleId: 'wabi', styleName: '侘寂' }), { 风格: '侘寂' }],
+  ['another size is taken', recipe({ size: '4K' }), { 清晰度: expect.stringContaining('4K') }],
+  ['one is taken out before a question', () => removePicture('厨房') ?? say('原木耐看吗？'), { 上下文图片: '4 张' }],
+];
+
+test.each(
+  CHANGES.flatMap(([what, ...rest]) => (['confirm', 'auto'] as const).map((mode) => [what, mode, ...rest] as const)),
+)('when %s, the card is shown as it is now, and waits (%s)', async (_what, mode, happens, shown) => {
+  await say('渲染');
+  setCopilotMode(mode);
+  await happens();
+  const old = lastPlan();
+  await say('渲染');
+  expect([old?.phase, lastPlan()?.phase, bought()]).toEqual(['done', 'ready', 0]);
+  const details = Object.fromEntries(lastPlan()?.plan.details() ?? []);
+  expect(details).toMatchObject(shown);
+  await say('好的');
+  expect(`${bought()} 张`).toBe(details.上下文图片);
+});
+
+test('after a run, what is done next is of what was made and added, without what was taken out', async () => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  await say('渲染', '好的');
+  removePicture('厨房');
+  await also('花园')();
+  await say('换成夜景');
+  expect(planned()).toEqual([...ROOMS.filter((room) => room !== '厨房'), '花园']);
+  await say('算了', '放大');
+  const sources = planned()
+    ?.flatMap((id) => nodeById(id) ?? [])
+    .map((node) => originOf(node).photograph.vdId);
+  expect(sources?.toSorted()).toEqual([...ROOMS.filter((room) => room !== '厨房'), '花园'].toSorted());
+});
+
+test('with one of its pictures selected, 渲染 alone buys no card for all', async () => {
+  select();
+  setCopilotMode('auto');
+  await say('全部渲染');
+  expect([lastPlan()?.phase, planned()]).toEqual(['ready', ROOMS]);
+  setSelection([nodeById('厨房')].flatMap((node) => node ?? []));
+  await say('渲染');
+  expect([lastPlan()?.phase, bought()]).toEqual(['ready', 0]);
+  await say('全部');
+  expect(bought()).toBe(ROOMS.length);
+});
+
+test('what was put on the canvas, and changed there, is not set off by words', async () => {
+  await say('渲染');
+  const work = lastPlan();
+  if (!work) throw new Error('there is no plan');
+  await placePlan(session(), work);
+  const generator = nodeById(work.nodeIds?.[0]);
+  if (!isGeneratorNode(generator)) throw new Error('there is no generator');
+  changeParams(generator, { batch: 2 });
+  expect([await say('渲染吧'), bought()]).toEqual([expect.stringContaining('改过'), 0]);
+  changeParams(generator, { batch: 1 });
+  await say('渲染吧');
+  expect(bought()).toBe(ROOMS.length);
+});
+
+test('也 is as before, and what is done to a room that was rendered is done to its rendering', async () => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  setCopilotMode('auto');
+  await say('客厅渲成新中式夜景，保留吊顶', '厨房也渲一下');
+  const shown = () => Object.fromEntries(lastPlan()?.plan.details() ?? []);
+  expect([planned(), bought()]).toEqual([['厨房'], 2]);
+  expect(shown()).toMatchObject({ 风格: '新中式', 时段天气: '夜晚 · 灯光' });
+  expect(shown()).not.toHaveProperty('补充要求');
+  await say('剩下的也渲了吧');
+  expect([planned(), shown().风格, bought()]).toEqual([['主卧', '次卧', '书房'], '新中式', ROOMS.length]);
+  setCopilotMode('confirm');
+  await say('再把客厅那张放大到4K');
+  const pictures = planned()?.flatMap((id) => nodeById(id) ?? []);
+  expect(pictures?.map((picture) => storedContext(picture)?.sourceNodeId)).toEqual(['客厅']);
+  const rendering = pictures?.map(({ vdId }) => vdId) ?? [];
+  select('客厅', ...rendering);
+  await say('把客厅放大到4K');
+  expect(planned()).toEqual(rendering);
+  select('客厅');
+  await say('把客厅的照片放大');
+  expect(planned()).toEqual(['客厅']);
+});
 
 test('who selects another picture after a plan means that one', async () => {
   const choose = () =>

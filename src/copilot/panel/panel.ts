@@ -25,13 +25,17 @@ import {
   followSelected,
   isContextLocked,
   lockContext,
+  lockContextFor,
+  takePictures,
 } from '../context/image-context';
 import { currentSession, followSessions } from '../conversation/sessions';
 import { bringConversationsAlong } from '../conversation/stored-conversations';
 import type { Launcher } from '../launcher/launcher';
+import type { PlanWork } from '../plans/plan';
 import { composer, input, suggestRequest } from './composer';
 import { beginAnew, toggleHistory } from './history';
 import { closePopup, openByArrow } from './popup';
+import { waitingPlan } from './set-off';
 import { thread } from './thread';
 
 const WIDTH = 'vd_copilot_panel_width';
@@ -71,6 +75,7 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   });
   followSessions(draw);
   followContext(draw);
+  followContext(notePicturesOfCard);
   followNewKeys(draw);
   followSelection(() => letGo && followNewSelection());
   // A generator's settings can have changed since its plan was put on the canvas, and with them what the button buys.
@@ -82,6 +87,7 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
     clearPictures();
     draw();
   });
+  addEventListener('project-ready', takePicturesOfCard);
   addEventListener('project-closed', closePanel);
   addEventListener('project-renamed', draw);
   draw();
@@ -128,6 +134,32 @@ function openPanel(): void {
   followSelected();
   draw();
   input()?.focus({ preventScroll: true });
+}
+
+/** The pictures of the conversation while a card waits, without those that the user has taken out since. */
+const besideCard = new WeakMap<PlanWork, readonly string[]>();
+
+function cardThatWaits(): PlanWork | null {
+  const session = currentSession();
+  const waiting = session && waitingPlan(session);
+  return waiting?.isBegun ? null : waiting;
+}
+
+function notePicturesOfCard(): void {
+  const waiting = cardThatWaits();
+  if (waiting && contextPictures().length)
+    besideCard.set(
+      waiting,
+      contextPictures().map(({ id }) => id),
+    );
+}
+
+/** Who comes back to a project finds the card that waits there with its pictures. */
+function takePicturesOfCard(): void {
+  const waiting = cardThatWaits();
+  if (!waiting || contextPictures().length) return;
+  takePictures(besideCard.get(waiting) ?? waiting.first.atHand);
+  lockContextFor(waiting);
 }
 
 /** What is said and under way goes on. */

@@ -588,16 +588,21 @@ test('what is ordered once more begins with what was made last', async () => {
   expect(details()).toMatchObject({ 生成数量: '2 张（每张 2 个结果）', 时段天气: '中午 · 晴朗' });
 });
 
-test('a wish that nobody can carry out is named, and stops what would be ordered by itself', async () => {
+test('what is to be different is read by the engine; what may be a remark, or reaches no engine, waits', async () => {
   localStorage.setItem('vd_copilot_mode', 'auto');
   await putSelected(1);
-  await say('渲染这张，沙发墨绿色');
-  expect(details()).toMatchObject({ 生成数量: '1 张', 沙发墨绿色: '不会传给引擎' });
+  await say('渲染这张，换个角度');
+  expect(details()).toMatchObject({ 生成数量: '1 张', 换个角度: '不会传给引擎' });
+  await say('出四张不同角度的效果图');
+  expect(details()).toMatchObject({ 不同角度: '不会传给引擎' });
+  await say('渲染这张，电视墙岩板');
+  expect(details()).toMatchObject({ 补充要求: '电视墙岩板' });
   expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('没有自动运行'), 0]);
-  await say('灯光再亮一点');
   button('新对话').click();
   await say('灯光再亮一点');
-  expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('引擎收不到这条要求'), 0]);
+  expect([lastSaid(), engine.calls.length]).toEqual([expect.stringContaining('「渲染，灯光再亮一点」'), 0]);
+  await say('渲染一下，沙发换成墨绿色');
+  await vi.waitFor(() => expect(promptOf(engine.calls[0])).toContain('沙发换成墨绿色'));
 });
 
 test('what waits is only set off by words that mean nothing else, and after 取消 nothing waits', async () => {
@@ -641,6 +646,17 @@ test('a press on a picture of the conversation changes none, and what was taken 
   all('.copilot-chip .remove')[0]?.click();
   await say('渲染这张');
   expect([numbers(), details().上下文图片]).toEqual([['photo 2'], '1 张']);
+});
+
+test('who comes back to a project finds the card that waits there with its pictures', async () => {
+  await putSelected(3);
+  await say('渲染');
+  all('.copilot-chip .remove')[0]?.click();
+  dispatchEvent(new CustomEvent('project-opened'));
+  setSelection([]);
+  expect(contextPictures()).toEqual([]);
+  dispatchEvent(new CustomEvent('project-ready'));
+  expect(contextPictures().map(({ id }) => id)).toEqual(['photo 1', 'photo 2']);
 });
 
 test('what was made is what is enlarged next', async () => {

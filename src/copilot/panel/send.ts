@@ -2,7 +2,7 @@ import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
 import { reply } from '../chat/chat-reply';
-import { contextPictures, isAnotherSelected, numberedPictures } from '../context/image-context';
+import { contextPictures, isAnotherSelected, numberedPictures, selectedIds } from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { madeElsewhere } from '../intents/elsewhere';
 import { isUnclear } from '../intents/order-for';
@@ -17,10 +17,19 @@ import {
 } from '../intents/read-request';
 import { detectPlan, isOfLast } from '../plans/detect-plan';
 import type { Detail, Plan, PlanKind, PlanWork } from '../plans/plan';
-import { carryOutPlan, dropPlan, dropPlans, replacePlan, showPlan, stopPlan } from '../plans/plan-work';
+import {
+  carryOutPlan,
+  dropPlan,
+  dropPlans,
+  isAsShown,
+  isChangedByHand,
+  replacePlan,
+  showPlan,
+  stopPlan,
+} from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
-import { isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
+import { isElsewhere, isOfRest, isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
 
 const TASKS: Record<PlanKind, string> = {
   render: '多机位渲染',
@@ -32,8 +41,10 @@ const TASKS: Record<PlanKind, string> = {
 
 const HOW_TO_RUN = '要执行上面的计划，请按卡片上的按钮，或说「继续运行」。';
 
+const CHANGED = '图片或设置在这之后有变化';
 const TWICE = '其中可能有刚才已经下单的图片';
 const MORE = '刚才只说到其中几张，这里是全部';
+const SOME = '刚才只选中了其中几张，这里是全部';
 
 /** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
 export async function send(session: Session, said: string): Promise<void> {
@@ -47,16 +58,21 @@ export async function send(session: Session, said: string): Promise<void> {
     return;
   }
   const text = withUnanswered(session, typed);
-  const elsewhere = madeElsewhere(typed);
+  const reading = read(text);
+  const { assent, isStop, request, isBeyond, isUnclear: isHalfHeard } = reading;
+  const isUnderstood = !!assent || isStop || request?.unheard.length === 0;
+  const elsewhere = isUnderstood ? '' : madeElsewhere(typed);
   if (elsewhere) {
     answer(elsewhere);
     return;
   }
-  const reading = read(text);
-  const { assent, isStop, request, isBeyond, isUnclear: isHalfHeard } = reading;
   const waiting = waitingPlan(session);
   const next = setOffBy(reading, session);
-  if (isStop) {
+  const isOfOthers = reading.clauses.every(({ signs }) => /^好?$|余/.test(signs));
+  if (isStop && isOfOthers && waiting && !waiting.isBegun && isOfRest(reading.clauses, waiting)) {
+    answer(`好的，只做计划里的 ${waiting.plan.pictures.length} 张。${HOW_TO_RUN}`);
+    session.last = 'plan';
+  } else if (isStop) {
     // Who only wants a moment goes on with it.
     const isPause = /等|慢/.test(text);
     if (!isPause) dropPlans(session);
@@ -68,17 +84,25 @@ export async function send(session: Session, said: string): Promise<void> {
     answer(waiting ? HOW_TO_RUN : '好的。需要时请告诉我要做什么。');
     if (waiting) session.last = 'held';
   } else if (next) {
-    setOff(session, next, answer);
+    await setOff(session, next, answer);
   } else if (request) {
     await plan(session, text, request, answer);
   } else if (assent) {
     goOnWithSelected(session, text, answer);
   } else if (isBeyond && !/answer|trouble/.test(session.last) && contextPictures().length) {
-    answer(
-      /风格|时段|天气/.test(text)
-        ? '要换成什么？可以说「换成新中式」「换成夜景」或「换成雨天」。'
-        : `「${text}」：引擎收不到这条要求。可用材质节点或标记节点来改，也可以换风格、时段或天气重新渲染。`,
-    );
+    const wish = read(`渲染，${text}`).request;
+    const isForEngine = !!wish?.wishes.length && !wish.unheard.length;
+    if (isForEngine && waiting && saysMore({ ...wish, isHalf: true }, waiting)) {
+      await plan(session, text, { ...wish, isHalf: true }, answer);
+    } else if (/风格|时段|天气/.test(text)) {
+      answer('要换成什么？可以说「换成新中式」「换成夜景」或「换成雨天」。');
+    } else {
+      answer(
+        isForEngine
+          ? `要按这条要求重新出图，可以说「渲染，${text}」。`
+          : `「${text}」：引擎收不到这条要求。可以换风格、时段或天气重新渲染。`,
+      );
+    }
   } else if (isHalfHeard) {
     answer('这句话我没有全看懂，所以什么也没做。可以说「渲染第 1 张」「放大到 4K」「提取软装」或「做成方案册」。');
   } else {
@@ -86,9 +110,27 @@ export async function send(session: Session, said: string): Promise<void> {
   }
 }
 
-function setOff(session: Session, work: PlanWork, answer: (words: string) => void): void {
-  if (copilotMode() === 'chat') answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
-  else void carryOutPlan(session, work);
+/** Carries out by words what a card shows, as long as its request would lead to the same now. Otherwise it is shown as it is now. */
+async function setOff(session: Session, work: PlanWork, answer: (words: string) => void): Promise<void> {
+  if (copilotMode() === 'chat') {
+    answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
+    return;
+  }
+  if (isChangedByHand(work)) {
+    answer('放到画布的节点在这之后改过，和卡片上写的不一样，没有运行。要照节点现在的设置运行，请按「确认运行」。');
+    return;
+  }
+  // What has been begun only goes on.
+  const now = work.isBegun ? work.plan : ((await work.plan.again?.(work)) ?? work.plan);
+  if (isUnclear(now)) {
+    dropPlan(session, work);
+    answer(`${CHANGED}，没有运行。${now.text}`);
+  } else if (now === work.plan || isAsShown(now, work)) {
+    void carryOutPlan(session, work);
+  } else {
+    replacePlan(session, work);
+    offer(session, { plan: now, doubt: CHANGED }, work.request);
+  }
 }
 
 /** Who was asked for what an order lacks only has to say that: `出图`, then `全部`, or `第二张`, then `放大`. */
@@ -127,8 +169,9 @@ async function plan(session: Session, text: string, request: Request, answer: (w
     return;
   }
   // `对，就渲这两张`
-  if (waiting && session.last === 'plan' && isAgreed(read(text)) && isSame(detected.plan, waiting)) {
-    setOff(session, waiting, answer);
+  const isSame = !!waiting && !waiting.isBegun && isAsShown(detected.plan, waiting);
+  if (isSame && session.last === 'plan' && isAgreed(read(text)) && !detected.unsure) {
+    await setOff(session, waiting, answer);
     return;
   }
   if (corrected) replacePlan(session, corrected);
@@ -136,7 +179,9 @@ async function plan(session: Session, text: string, request: Request, answer: (w
   if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
   const isTwice = !whole.isAgain && plansOf(session).some((work) => isRepeated(detected.plan, work));
   const isMore = !corrected && isUntold(session, whole, detected.plan);
-  const doubt = isTwice ? TWICE : isMore ? MORE : '';
+  const isSome = waiting && isElsewhere(waiting) && selectedIds().length < detected.plan.pictures.length;
+  const isUnsaid = isSome && !spokenOf(whole.said);
+  const doubt = isTwice ? TWICE : isMore ? MORE : isUnsaid ? SOME : '';
   const notes = () => [`${doubt}。`, ...detected.plan.notes()];
   // `全部` or `厨房` is all that there is to say then.
   if (doubt) session.unanswered = wanted;
@@ -171,12 +216,6 @@ function saysMore(request: Request, work: PlanWork): boolean {
     (task === 'run' && said.length > 1) ||
     (task === 'render' && (orders.every(({ signs }) => !/渲/.test(signs)) || isOfLast(request, work)));
   return isMore && (plan.kind === 'render' || (plan.kind === 'upscale' && isOfSize));
-}
-
-/** Whether a plan is the one that is shown, and that nothing has been done of. */
-function isSame(plan: Plan, { plan: shown, isBegun }: PlanWork): boolean {
-  const said = ({ kind, pictures, details }: Plan) => JSON.stringify([kind, pictures, details()]);
-  return !isBegun && said(plan) === said(shown);
 }
 
 /** Whether a request is of all pictures at hand only as it names none, though the user has spoken of some of them last. */
@@ -216,6 +255,7 @@ function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string },
   const isHeld = mode === 'auto' && !!why;
   // The card comes last: whoever agrees now agrees to it.
   if (isHeld) appendMessage(session, 'assistant', `没有自动运行：${why}。要照卡片上的运行，请按「确认运行」。`);
+  else if (doubt === CHANGED) appendMessage(session, 'assistant', `${CHANGED}，这是现在的计划，还没有运行。`);
   const work = showPlan(session, plan, request);
   if (mode === 'auto' && !isHeld) void carryOutPlan(session, work);
 }

@@ -50,7 +50,9 @@ export function setOffBy({ assent, request, clauses }: Reading, session: Session
 /** Whether what is ordered is none of what waits. */
 function isOfOther(request: Request, waiting: PlanWork | null, session: Session): boolean {
   if (request.task === 'run') return !request.isAsked && isOtherWorkSelected(waiting);
-  if (request.task !== waiting?.plan.kind || isElsewhere(waiting) || isOfRest(request, waiting)) return true;
+  // `失败的重试` names no task.
+  const isOfIt = request.isHalf || request.task === waiting?.plan.kind;
+  if (!waiting || !isOfIt || isElsewhere(waiting) || isOfRest(request.orders, waiting)) return true;
   // After `厨房先别动`, `渲吧` may not be of all. Questions and remarks about the kitchen change nothing.
   const isPutOff = ({ mood, signs }: Clause) =>
     /later|refused/.test(mood) || (mood === 'plain' && /[停外不留]/.test(signs));
@@ -59,7 +61,7 @@ function isOfOther(request: Request, waiting: PlanWork | null, session: Session)
 }
 
 /** Whether the user has selected another picture since, or one of several. */
-function isElsewhere({ plan, made, isBegun }: PlanWork): boolean {
+export function isElsewhere({ plan, made, isBegun }: PlanWork): boolean {
   const selected = selectedIds();
   // Who has selected one of its pictures since may mean that one.
   const isOfSome = !isBegun && selected.length > 0 && selected.length < plan.pictures.length;
@@ -73,8 +75,8 @@ function isOtherWorkSelected(work: PlanWork | null): boolean {
 }
 
 /** `其他的也渲一下` is of those that a plan leaves out, and `失败的重新渲` of its own. */
-function isOfRest({ orders }: Request, { plan }: PlanWork): boolean {
-  const isRest = orders.some(({ signs, text }) => /余/.test(signs) && !/失败|没|缺|漏/.test(text));
+export function isOfRest(said: readonly Clause[], { plan }: PlanWork): boolean {
+  const isRest = said.some(({ signs, text }) => /余/.test(signs) && !/失败|没|缺|漏/.test(text));
   return isRest && contextPictures().some(({ id }) => !plan.pictures.some((picture) => picture.id === id));
 }
 

@@ -1,18 +1,25 @@
 import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { selectionMoment } from '../../canvas/editing/selection/untouched';
-import { canvasNodes } from '../../canvas/stage/node-list';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { selection } from '../../canvas/stage/selection';
+import { originOf } from '../../generation/results/origin';
 import {
   contextPictures,
   isAnotherSelected,
   isSelectionLeftOut,
+  nodeInfo,
   refreshPictures,
+  releaseContext,
   selectedIds,
   takePictures,
   takeSelected,
 } from '../context/image-context';
 import type { Clause, Task } from '../intents/clause';
+import { unheeded } from '../intents/heeded';
 import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
 import { type Request, saysWhich } from '../intents/read-request';
+import { workflowNodeDescriptor } from '../workflows/workflow-steps';
 import { layoutPlan } from './layout-plan';
 import { photographsAmong } from './photographs';
 import type { Detail, Made, Plan, PlanKind, PlannedPicture, PlanWork } from './plan';
@@ -26,6 +33,8 @@ interface Detected {
   plan: Plan;
   /** Why it is not carried out at once, in words for the user; empty when it was ordered plainly. */
   doubt: string;
+  /** The same where something that the user has said of which pictures, or how many, is not found in it. */
+  unsure: string;
   /** What else is ordered. */
   next: readonly PlanKind[];
 }
@@ -35,31 +44,88 @@ const CHANGED: Unclear = {
   text: '已有的计划和节点不会按新的要求改，所以没有运行。请去掉这些要求再说一次，或重新说明要做什么。',
 };
 
-/** What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. */
-export async function detectPlan(request: Request, works: readonly PlanWork[]): Promise<Detected | Unclear> {
+/**
+ * What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. `shown` is its own plan,
+ * where that is asked for once more: the pictures are those of the conversation then, unless another one has been selected.
+ */
+export async function detectPlan(
+  request: Request,
+  works: readonly PlanWork[],
+  shown?: PlanWork,
+): Promise<Detected | Unclear> {
   const last = works.at(-1);
+  const isOther = !shown || (shown.made.at !== selectionMoment() && isAnotherSelected());
+  // What it goes by may have gone.
+  if (shown) releaseContext(shown);
   refreshPictures();
-  takeMeant(request, last);
-  const ofCanvas = takeAll(request);
+  if (isOther) takeMeant(request, last);
+  const ofCanvas = isOther && isPlanned(request.task) ? takeAll(request) : 0;
   if (ofCanvas > MOST_PICTURES) return tooMany(ofCanvas);
   const before = last && isOfLast(request, last) ? last.plan.pictures.map(({ id }) => id) : [];
-  const same = contextPictures().filter(({ id }) => before.includes(id));
+  const ofLast = new Set([...before, ...addedSince(last)]);
+  const same = before.length ? contextPictures().filter(({ id }) => ofLast.has(id)) : [];
+  const atHand = same.length ? same : contextPictures();
   const planned = works.filter(
     ({ plan, phase, isBegun }) => plan.kind === request.task && (isBegun || phase !== 'done'),
   );
   const plannedIds = planned.flatMap(({ plan }) => plan.pictures.map(({ id }) => id));
-  const order = orderFor(request, same.length ? same : contextPictures(), selectedIds(), plannedIds);
-  if (isUnclear(order)) return order;
-  const drawn = await planFor(order);
+  const selectedThen = shown?.first.selected.filter((id) => atHand.some((picture) => picture.id === id)) ?? [];
+  const named = orderFor(request, atHand, isOther ? selectedIds() : selectedThen, plannedIds);
+  if (isUnclear(named)) return named;
+  const meant = named.pictures.map((picture) => renderOf(picture, request, works) ?? picture);
+  // The render of a photograph can be at hand, too: nobody orders it twice.
+  const order = { ...named, pictures: [...new Map(meant.map((picture) => [picture.id, picture])).values()] };
+  const rendered = works.findLast(({ plan }) => plan.kind === 'render')?.plan;
+  const drawn = await planFor(order, { selected: selectedFor(request.task, shown), rendered });
   if (isUnclear(drawn)) return drawn;
   const beyond = request.unheard.map((words): Detail => [words, '不会传给引擎']);
-  // It can be a wish or a remark.
   const lacking = beyond.length ? `${request.unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
-  const plan = { ...drawn, isAdded: request.isAdded, details: () => [...drawn.details(), ...beyond] };
+  const remark = request.wishes.find(({ isSure }) => !isSure)?.text;
+  const maybe = remark ? `「${remark}」会作为补充要求交给引擎` : '';
+  const plan: Plan = {
+    ...drawn,
+    isAdded: request.isAdded,
+    details: () => [...drawn.details(), ...beyond],
+    async again(work) {
+      const now = await detectPlan(request, works, work);
+      return isUnclear(now) ? now : now.plan;
+    },
+  };
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
   const untold = ofCanvas ? `没有选中图片，取了画布上的 ${ofCanvas} 张` : unknown;
-  return { plan, doubt: lacking || untold || (request.isAsked ? '不确定是不是现在就要' : ''), next };
+  const passedOver = unheeded(named, atHand);
+  const unsure = passedOver && `「${passedOver}」和计划里的 ${order.pictures.length} 张图片可能对不上`;
+  const asked = request.isAsked ? '不确定是不是现在就要' : '';
+  return { plan, doubt: unsure || lacking || maybe || untold || asked, unsure, next };
+}
+
+/**
+ * `把客厅那张放大` is of the newest picture that has been made of the room, and not of its photograph, unless that is asked for.
+ */
+function renderOf({ id }: PlannedPicture, { task, said }: Request, works: readonly PlanWork[]): PlannedPicture | null {
+  const isOfRoom = said.some(({ meant }) => meant.rooms.length > 0 && !meant.numbers.length);
+  const isAsked = said.some(({ text }) => /照片|原图/.test(text));
+  const photograph = nodeById(id);
+  if (task === 'render' || !isOfRoom || isAsked || !photograph || originOf(photograph).made) return null;
+  const made = works.filter(({ plan }) => plan.kind === 'render').flatMap(({ made: { ids } }) => ids);
+  const renders = [...contextPictures().map((picture) => picture.id), ...made];
+  const isRender = ({ made, way }: ReturnType<typeof originOf>) => !!made && way.includes(photograph);
+  return nodeInfo(renders.map(nodeById).findLast((node) => node && isRender(originOf(node))));
+}
+
+/** The pictures that have come into the conversation since a plan was shown. */
+function addedSince(last: PlanWork | undefined): string[] {
+  const known = last && [...last.first.atHand, ...last.made.ids];
+  return contextPictures().flatMap(({ id }) => (!known || known.includes(id) ? [] : id));
+}
+
+/** The nodes that a book or a run is of: those that are selected, or were when its plan was shown. */
+function selectedFor(task: Task, shown?: PlanWork): CanvasNode[] {
+  const isMeant = ({ vdId, vdType }: CanvasNode) =>
+    task === 'layout' ? /^(?:soft|layout)$/.test(vdType) : workflowNodeDescriptor(vdId)?.executionMode !== 'data';
+  const isOther = !shown || selection().some((node) => isMeant(node) && !shown.nodeIds?.includes(node.vdId));
+  return isOther ? selection() : shown.first.selected.flatMap((id) => nodeById(id) ?? []);
 }
 
 /**
@@ -107,27 +173,30 @@ function takeMeant({ task, said }: Request, last: PlanWork | undefined): void {
     (!isOfChips && !isUntouched && isAnotherSelected()) ||
     (isOfMade && said.some(({ count }) => count === 1));
   if (isSelectionLeftOut() && isOfSelected && !says(/果/)) takeSelected();
-  else if (says(/果/) || (isOfMade && isNew && !says(/选/))) takePictures(ids);
+  else if (says(/果/) || (isOfMade && isNew && !says(/选/))) takePictures([...ids, ...addedSince(last)]);
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {
   return task !== 'mark' && task !== 'run';
 }
 
-async function planFor({ request, pictures, each }: OrderFor<PlannedPicture>): Promise<Plan | Unclear> {
+async function planFor(
+  { request, pictures, each }: OrderFor<PlannedPicture>,
+  { selected, rendered }: { selected: readonly CanvasNode[]; rendered: Plan | undefined },
+): Promise<Plan | Unclear> {
   const { looks, keep, said } = request;
   switch (request.task) {
     case 'soft':
       return softPlan(pictures, request.next.includes('layout'));
     case 'layout':
-      return layoutPlan(pictures);
+      return layoutPlan(pictures, selected);
     case 'upscale':
       return upscalePlan(request.parts.map(({ text }) => text).join('，'), pictures);
     case 'render':
-      return renderPlan(request, pictures, each);
+      return renderPlan(request, pictures, { each, before: rendered });
     default:
       return Object.keys(looks).length + keep.length || said.some(({ signs }) => /[不号]/.test(signs))
         ? CHANGED
-        : workflowPlan();
+        : workflowPlan(selected);
   }
 }

@@ -1,5 +1,5 @@
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { nodeById } from '../../canvas/stage/node-list';
-import { selection } from '../../canvas/stage/selection';
 import { isLayoutNode } from '../../deliverables/books/card/layout-node';
 import { presentLayout } from '../../deliverables/books/plan/book';
 import { isWritten } from '../../deliverables/books/plan/page-copy';
@@ -12,9 +12,8 @@ import { newPlan } from './new-plan';
 import type { Plan, PlannedPicture } from './plan';
 import { runNodes } from './run-nodes';
 
-/** A book of pictures and furnishing lists, or the one that is selected now. */
-export function layoutPlan(pictures: readonly PlannedPicture[]): Plan | Unclear {
-  const selected = selection();
+/** A book of pictures and the `selected` furnishing lists, or the selected one. */
+export function layoutPlan(pictures: readonly PlannedPicture[], selected: readonly CanvasNode[]): Plan | Unclear {
   const softIds = selected.filter(({ vdType }) => vdType === 'soft').map(({ vdId }) => vdId);
   // Pictures that are named make a new one.
   const book = pictures.length ? undefined : selected.find(isLayoutNode);
@@ -35,6 +34,7 @@ export function layoutPlan(pictures: readonly PlannedPicture[]): Plan | Unclear 
     return count ? joined(loadVisionConfig()?.label ?? '未配置视觉模型', questions) : '软装页面无需图片文案模型';
   };
   return newPlan('layout', pictures, {
+    nodeIds: [bookId, ...softIds.toSorted()],
     details: () => [
       ['效果图', `${count} 张`],
       ['软装节点', softIds.length ? `${softIds.length} 个` : '未选择'],

@@ -2,6 +2,7 @@ import { selectNodeById } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
+import { selection } from '../../canvas/stage/selection';
 import { bringIntoView, fitToNodes } from '../../canvas/stage/view/fitting';
 import { isSameView, shownView } from '../../canvas/stage/view/view';
 import type { StageView } from '../../contract/canvas-state';
@@ -10,6 +11,7 @@ import { guarded } from '../../shell/guarded';
 import { contextPictures, isContextLocked, lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
 import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
+import { picturesToCome } from './run-nodes';
 
 /** Shows a plan in the conversation. Nothing of it is done yet. What it would buy anew is not offered by earlier ones any more. */
 export function showPlan(session: Session, plan: Plan, request: string): PlanWork {
@@ -19,9 +21,15 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
   const work: PlanWork = {
     plan,
     request,
+    first: {
+      card: cardOf(plan),
+      atHand: contextPictures().map(({ id }) => id),
+      selected: selection().map(({ vdId }) => vdId),
+    },
     phase: 'ready',
     agreed: null,
     nodeIds: null,
+    placed: '',
     words: '',
     hasFailed: false,
     made: { ids: [], at: selectionMoment() },
@@ -34,6 +42,29 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
   showEntry(session, { kind: 'plan', work });
   if (session.scope.isOpen()) lockContextFor(work);
   return work;
+}
+
+/** All that decides what a plan buys. */
+function cardOf({ kind, pictures, details, params, nodeIds }: Plan): string {
+  // By which model is one of its details.
+  const settings = { ...params, engineId: undefined, model: undefined };
+  return JSON.stringify([kind, pictures, details(), settings, nodeIds]);
+}
+
+/** What nodes would order now, and how they are set. */
+function orderedBy(ids: readonly string[]): string {
+  const settings = ids.map((id) => (nodeById(id) as { vdParams?: unknown } | undefined)?.vdParams);
+  return JSON.stringify([picturesToCome(ids), settings]);
+}
+
+/** Whether the user has changed what a plan has put on the canvas, before it was carried out. */
+export function isChangedByHand({ nodeIds, placed, isBegun }: PlanWork): boolean {
+  return !isBegun && !!nodeIds?.some(nodeById) && orderedBy(nodeIds) !== placed;
+}
+
+/** Whether a plan is the one that is shown, with what the user has chosen on its card. */
+export function isAsShown(plan: Plan, { plan: shown, first }: PlanWork): boolean {
+  return [first.card, cardOf(shown)].includes(cardOf(plan));
 }
 
 /** Whether a plan does to some of the same pictures what one does that nobody has agreed to yet. */
@@ -125,7 +156,7 @@ async function place(session: Session, work: PlanWork): Promise<readonly string[
   change(session, work, { phase: 'placing', words: plan.place.words });
   const { nodeIds, words } = await plan.place.run();
   fitToNodes([...plan.pictures.map(({ id }) => id), ...nodeIds].flatMap((id) => nodeById(id) ?? []));
-  change(session, work, { nodeIds, words });
+  change(session, work, { nodeIds, words, placed: orderedBy(nodeIds) });
   return nodeIds;
 }
 

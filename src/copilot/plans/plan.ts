@@ -1,4 +1,6 @@
+import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import type { EngineId } from '../../providers/registry/engine-ids';
+import type { Unclear } from '../intents/order-for';
 
 /** What a plan is for. */
 export type PlanKind = 'render' | 'soft' | 'upscale' | 'layout' | 'workflow';
@@ -56,6 +58,12 @@ export interface Plan {
   details(): readonly Detail[];
   /** What the user should know first. */
   notes(): readonly string[];
+  /** How its generators are set. */
+  params?: GeneratorParams;
+  /** The selected nodes that it is of. */
+  nodeIds?: readonly (string | undefined)[];
+  /** The same request once more, as things are now: what a card that waits would show today. */
+  again?(shown: PlanWork): Promise<Plan | Unclear>;
   /** Another model that would do better, for the user to choose. */
   better?(): { label: string; take(): void } | null;
   /** The engine that it needs, and that has no key yet; null when there is nothing to be set up. */
@@ -80,11 +88,14 @@ export interface PlanWork {
   readonly plan: Plan;
   /** What it was made for, in the user's words. */
   readonly request: string;
+  /** What was on its card at first, and which were the pictures of the conversation, and the selected nodes, then. */
+  readonly first: { card: string; atHand: readonly string[]; selected: readonly string[] };
   phase: 'ready' | 'placing' | 'running' | 'done';
   /** What the user has agreed to; null before. */
   agreed: readonly Detail[] | null;
-  /** Those that it has put on the canvas; null before. */
+  /** Those that it has put on the canvas; null before. And what they were to make then. */
   nodeIds: readonly string[] | null;
+  placed: string;
   words: string;
   hasFailed: boolean;
   /** What it has made when it was carried out last, and how the selection was then, or when it was shown. */

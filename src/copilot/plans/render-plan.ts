@@ -19,10 +19,17 @@ function sizeMade(size: string, target: ImageTarget | null): string {
   return made === size ? name : `${name}（当前模型做不出 ${size}）`;
 }
 
-/** Renders of pictures, `each` so many of one. */
-export function renderPlan({ looks, keep, isAgain }: Request, pictures: readonly PlannedPicture[], each: number): Plan {
-  const last = isAgain ? lastMadeWith(pictures.map(({ id }) => id)) : null;
-  const params = wishedParams(last ?? graphParamsDefaults(), looks, keep, !!last);
+/** Renders of pictures, `each` so many of one. What is wanted `也` is made like those that were planned `before`. */
+export function renderPlan(
+  request: Request,
+  pictures: readonly PlannedPicture[],
+  { each, before }: { each: number; before?: Plan },
+): Plan {
+  const ids = request.isAlso ? [] : pictures.map(({ id }) => id);
+  const alike = request.isAlso && before?.params && { ...before.params, constraint: '' };
+  const last = alike || (request.isAgain || request.isAlso ? lastMadeWith(ids) : null);
+  const wished = wishedParams(last ?? graphParamsDefaults(), request, !!last);
+  const params = { ...wished, aspect: 'auto', batch: each, concurrency: 4 };
   const { size, styleName, weather, blocks, constraint } = params;
   const count = pictures.length * each;
   const batches = renderBatches(pictures.flatMap(({ id }) => nodeById(id) ?? [])).length;
@@ -34,6 +41,7 @@ export function renderPlan({ looks, keep, isAgain }: Request, pictures: readonly
   };
   const time = weather === '晴天' || blocks.time.startsWith(weather) ? blocks.time : `${weather} · ${blocks.time}`;
   return newPlan('render', pictures, {
+    params,
     details: (): Detail[] => [
       ['上下文图片', `${pictures.length} 张`],
       ['生成数量', each > 1 ? `${count} 张（每张 ${each} 个结果）` : `${count} 张`],
@@ -41,7 +49,7 @@ export function renderPlan({ looks, keep, isAgain }: Request, pictures: readonly
       ['清晰度', sizeMade(size, chosen())],
       ['风格', styleName],
       ['时段天气', time],
-      ...(constraint ? [['必须保留', constraint] as const] : []),
+      ...(constraint ? [['补充要求', constraint] as const] : []),
       ['结构保持', '开启'],
       ['模型', chosen()?.label ?? '未配置生图模型'],
     ],
@@ -58,12 +66,13 @@ export function renderPlan({ looks, keep, isAgain }: Request, pictures: readonly
     place: {
       words: `正在画布创建 ${batches} 个生成批次…`,
       async run() {
-        const { engineId, model } = chosen() ?? {};
         // Pictures of graphic design are redrawn as such.
         const { designMode: _byPicture, ...own } = params;
-        const settings = { ...own, ...(engineId && { engineId, model }), aspect: 'auto', batch: each, concurrency: 4 };
-        const ids = pictures.map(({ id }) => id);
-        const { generatorIds } = createRenderWorkflowFromIds(ids, settings);
+        const { engineId, model } = chosen() ?? params;
+        const { generatorIds } = createRenderWorkflowFromIds(
+          pictures.map(({ id }) => id),
+          { ...own, engineId, model },
+        );
         return { nodeIds: generatorIds, words: `已在画布创建 ${generatorIds.length} 个生成节点，等待确认运行。` };
       },
     },

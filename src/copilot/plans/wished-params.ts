@@ -7,12 +7,13 @@ import { STYLE_PRESETS } from '../../generation/recipes/style-presets';
 import type { Request } from '../intents/read-request';
 
 type Looks = Request['looks'];
+type Wished = Pick<Request, 'looks' | 'keep' | 'wishes'>;
 
 /**
  * A recipe, and in it what a request wants otherwise. Another style brings a scene of its own; where pictures have been made by
  * the recipe (`isMade`), theirs stays.
  */
-export function wishedParams(recipe: Recipe, looks: Looks, keep: readonly string[], isMade: boolean): GeneratorParams {
+export function wishedParams(recipe: Recipe, { looks, keep, wishes }: Wished, isMade: boolean): GeneratorParams {
   const { style, size, sharp, weather: _sky, ...scene } = looks;
   const preset = STYLE_PRESETS.find(({ name }) => name === style);
   const params = { ...clonePlain(recipe), ...(preset && withStyle(recipe, preset.id)) } as GeneratorParams;
@@ -23,8 +24,10 @@ export function wishedParams(recipe: Recipe, looks: Looks, keep: readonly string
   const light = !sky && [...WEATHER_CASCADE.values()].find(({ time }) => time === scene.time)?.light;
   params.blocks = { ...params.blocks, ...(light && { light }), ...scene };
   params.size = size ?? sharp ?? params.size;
-  const kept = new Set([...(params.constraint ?? '').split('；'), ...keep]);
-  params.constraint = [...kept].filter(Boolean).join('；');
+  const isOver = (words: string) => !!(looks.weather ?? looks.time) && words.startsWith(OUTSIDE);
+  const before = (params.constraint ?? '').split('；').filter((words) => !isOver(words));
+  const words = [...keep, ...wishes.map(({ text }) => text), besideDark(looks)];
+  params.constraint = [...new Set([...before, ...words])].filter(Boolean).join('；');
   return params;
 }
 
@@ -35,4 +38,11 @@ export function wishedParams(recipe: Recipe, looks: Looks, keep: readonly string
 function skyOf({ weather, time }: Looks, before: string): string | undefined {
   const isOfDay = (each: string) => (WEATHERS as readonly string[]).includes(each);
   return lateWeather(time) ?? weather ?? (time && !isOfDay(before) ? WEATHERS[0] : undefined);
+}
+
+const OUTSIDE = '窗外正在下';
+
+/** A night is a weather of its own: that it rains or snows then is said in words. */
+function besideDark({ weather, time = '' }: Looks): string {
+  return weather && /^[雨雪]/.test(weather) && /夜晚|黄昏/.test(time) ? `${OUTSIDE}${weather.charAt(0)}` : '';
 }

@@ -12,10 +12,10 @@ import type { Plan } from './plan';
 import { ALL_THERE, picturesToCome, questionsToCome, runNodes } from './run-nodes';
 
 /** What is missing of the selected nodes. */
-export function workflowPlan(): Plan | Unclear {
-  const ids = selection().map(({ vdId }) => vdId);
+export function workflowPlan(selected: readonly CanvasNode[] = selection()): Plan | Unclear {
+  const ids = selected.map(({ vdId }) => vdId);
   // What these make would be bought without having been counted.
-  if (selection().some((node) => hasMergedWork(node) || isFedByMergedWork(node))) {
+  if (selected.some((node) => hasMergedWork(node) || isFedByMergedWork(node))) {
     return {
       error: '合并节点',
       text: '选中的节点里有合并节点，或用到合并节点里的结果。请先选中它按 Q 展开，再告诉我运行，这样才知道要生成多少张。',
@@ -28,6 +28,7 @@ export function workflowPlan(): Plan | Unclear {
     return { error: '没有可执行节点', text: [text, ...awaitedBy(steps)].join('') };
   }
   return newPlan('workflow', [], {
+    nodeIds: ids.toSorted(),
     details() {
       const now = stepsOf(ids);
       const [automatic, data, manual] = ['auto', 'data', 'manual'].map(

@@ -1,6 +1,6 @@
 import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
 import { workOn } from '../../canvas/stage/node-work/node-work';
-import type { GeneratorNode } from './generator-node';
+import { type GeneratorNode, restingWords } from './generator-node';
 
 /** Says how it is with a generator. The next save takes it along. */
 export function showStatus(node: GeneratorNode, status: string): void {
@@ -10,5 +10,5 @@ export function showStatus(node: GeneratorNode, status: string): void {
 
 /** What a generator says of itself: how its run goes, or how the last one went. */
 export function generatorStatus(node: GeneratorNode): string {
-  return workOn(node)?.words || node.vdStatusText;
+  return workOn(node)?.words || node.vdStatusText || restingWords(node.vdTextOnly);
 }

@@ -55,11 +55,16 @@ export function generatorFields(record: NodeRecord): GeneratorFields {
     vdParams,
     vdLabel: generatorTitle(vdParams, vdTextOnly),
     vdRoom: text(room) ?? '',
-    vdStatusText: text(status) || (vdTextOnly ? '点击节点填写提示词' : '点击节点编辑参数'),
+    vdStatusText: text(status) || restingWords(vdTextOnly),
     vdTextOnly,
     vdPrompt: text(prompt) ?? '',
     vdContinuationContext: isContinuation(continuationContext) ? clonePlain(continuationContext) : null,
   };
+}
+
+/** What a generator says of which there is no run to speak of. */
+export function restingWords(isTextOnly: boolean): string {
+  return isTextOnly ? '点击节点填写提示词' : '点击节点编辑参数';
 }
 
 /** With the usual where nothing is said. A scene that is said only in part is that of the style otherwise. */

@@ -7,7 +7,7 @@ import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { clearScene } from '../../canvas/stage/clearing';
-import { historyDepth, undo } from '../../canvas/stage/history/history';
+import { historyDepth, redo, undo } from '../../canvas/stage/history/history';
 import { registerRecordWriter } from '../../canvas/stage/into-project';
 import { loadImageElement } from '../../canvas/stage/media/pictures';
 import { nodeKind } from '../../canvas/stage/node-kinds';
@@ -84,11 +84,15 @@ test('two cameras become four pictures beside their generator, as one undo step'
   const contexts = results().map((node) => generationResultContext(node));
   expect(new Set(contexts.map((context) => context?.generationRunId)).size).toBe(1);
   expect(contexts[1]).toMatchObject({ sourceNodeId: 'camera 1', prompt: expect.stringContaining('第 2 个机位') });
-  expect(generatorStatus(generator)).toMatch(/^已生成 4\/4 · 2 机位 × 2 张 · \d+s\/张 · 实际 30×20$/);
+  const status = generatorStatus(generator);
+  expect(status).toMatch(/^已生成 4\/4 · 2 机位 × 2 张 · \d+s\/张 · 实际 30×20$/);
   expect(readCosts()).toMatchObject([{ engine: 'custom', n: 4, model: 'flux-pro' }]);
   expect(historyDepth().undo).toBe(1);
   await undo();
   expect([results().length, graphStore().edges.size, nodes.length]).toEqual([0, 2, 3]);
+  expect(generatorStatus(generator)).toBe('点击节点编辑参数');
+  await redo();
+  expect([results().length, generatorStatus(generator)]).toEqual([4, status]);
 });
 
 test.each([

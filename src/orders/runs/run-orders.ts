@@ -84,7 +84,7 @@ export async function runOrders(run: PaidRun): Promise<WorkOutcome> {
   const tries = askAgain(work.scope, again ?? []);
   if (node) {
     // A crash leaves no word of the run before.
-    nodeKind(node.vdType)?.work?.keepWords?.(node, '');
+    keepWords(node, '');
     saveSoon();
   }
   const tally = newTally(count, present);
@@ -132,9 +132,9 @@ async function carryOut(run: PaidRun, work: OngoingWork, tally: Tally, tries: Tr
   tell();
   if (after) await after;
   await makeAll(run, kept, { work, tally, capture, run: id, words }, tell);
-  commitRunStep(capture, step);
   const isCancelled = work.signal.aborted;
   const status = words.ended(tally, isCancelled);
+  commitRunStep(capture, step, (isUndone) => keepWords(work.node(), isUndone ? '' : status));
   work.end(status);
   words.tell?.(status);
   const come = tally.made.slice(present);
@@ -149,6 +149,10 @@ async function carryOut(run: PaidRun, work: OngoingWork, tally: Tally, tries: Tr
     say(status, true);
   }
   return outcomeOf(tally, message, isCancelled);
+}
+
+function keepWords(node: CanvasNode | undefined, words: string): void {
+  if (node) nodeKind(node.vdType)?.work?.keepWords?.(node, words);
 }
 
 async function readTasks(read: ReadTasks, work: OngoingWork, failed: string): ReturnType<ReadTasks> {

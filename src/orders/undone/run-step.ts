@@ -18,21 +18,29 @@ export function beginRunStep(): CreationCapture {
   return capture;
 }
 
-/** All that was ordered has come, or never will. Undone, it is still in the list of pictures. */
-export function commitRunStep(capture: CreationCapture, label: string): void {
+/**
+ * All that was ordered has come, or never will. Undone, it is still in the list of pictures. `tell` hears of each undo and redo:
+ * what has made the pictures says how many there are.
+ */
+export function commitRunStep(capture: CreationCapture, label: string, tell?: (isUndone: boolean) => void): void {
   const { scope, own } = capture;
   if (!scope) return;
   const count = [...own].filter((id) => !isErrorNode(nodeById(id))).length;
   commitCreationCapture(capture, label, {
     undone: count ? `已撤销生成：${count} 张图片离开画布，仍可从图片列表放回` : undefined,
-    leave: () =>
+    leave() {
+      tell?.(true);
       keepUndone(
         scope,
         [...own].flatMap((id) => {
           const node = nodeById(id);
           return (node && !isErrorNode(node) && nodeKind(node.vdType)?.write(node)) || [];
         }),
-      ),
-    comeBack: () => forgetUndone(own),
+      );
+    },
+    comeBack() {
+      tell?.(false);
+      forgetUndone(own);
+    },
   });
 }

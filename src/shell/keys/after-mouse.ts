@@ -7,7 +7,14 @@ export function letGoAfterMouse(part: HTMLElement): void {
   const letGo = (control: unknown) => {
     if (isByMouse && control instanceof HTMLElement) control.blur();
   };
-  part.addEventListener('pointerdown', () => (isByMouse = true), { capture: true });
+  const press = ({ target }: Event) => {
+    isByMouse = true;
+    const button = target instanceof Element && target.closest('button');
+    // One that is let go elsewhere, as a port from which a line is drawn, gets no click.
+    const release = (end: Event) => button && !end.composedPath().includes(button) && letGo(button);
+    addEventListener('pointerup', release, { once: true });
+  };
+  part.addEventListener('pointerdown', press, { capture: true });
   // A list that the mouse has opened is the mouse's until it closes.
   part.addEventListener('keydown', ({ target }) => (isByMouse &&= target instanceof HTMLOptionElement), {
     capture: true,

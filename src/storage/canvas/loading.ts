@@ -8,6 +8,7 @@ import { scheduleLodRefresh } from '../../canvas/stage/textures/planning';
 import { setView } from '../../canvas/stage/view/view';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
+import { tell } from '../../desktop/seam';
 import { logBoot } from '../../shell/boot-log';
 import { DISK_PATIENCE, isWorkedOn } from '../../shell/lasting-work';
 import { canvasPhase, enterPhase } from './canvas-phase';
@@ -134,7 +135,11 @@ async function loadCanvas(scope: ProjectScope, showing: AbortSignal, since: numb
   void loadThumbIndex(project).then(() => showing.aborted || scheduleLodRefresh());
   if (entry) {
     warnOfRepair(entry);
-    if (!(await buildScene(entry.state, showing))) return;
+    tell('canvas:building', { path: project.path, isOver: false });
+    const isWhole = await buildScene(entry.state, showing).finally(() =>
+      tell('canvas:building', { path: project.path, isOver: true }),
+    );
+    if (!isWhole) return;
     refreshCanvas();
   } else {
     setView({ x: 0, y: 0, scale: 1 }, 0);

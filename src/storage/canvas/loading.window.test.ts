@@ -13,6 +13,7 @@ import { flushProjectStateForSwitch } from '../projects/letting-go';
 import { serialize } from './canvas-state';
 import { openOnCanvas, prefetchProjectState } from './loading';
 import { forgetProjectState } from './project-cache';
+import { isCanvasDirty } from './save-status';
 import { saveCanvasNow } from './saving';
 import { canvasOf, card, gate, openTestStorage, projectOf, putCard, removeCard } from './test-storage';
 import { isBusy } from './turns';
@@ -272,6 +273,10 @@ test('whoever comes back to the window finds what another computer has changed m
 
 const pointer = (type: string, buttons: number) => () => dispatchEvent(new PointerEvent(type, { buttons }));
 const rename = () => renameNode(nodeById('v1') ?? putCard('v1'));
+const write = (label: string) => {
+  const field = document.querySelector<HTMLInputElement>('.note-edit input');
+  if (field) field.value = label;
+};
 const giveUp = () => dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
 
 test.each<[doing: string, begin: () => unknown, end: () => unknown, told: string[]]>([
@@ -297,24 +302,47 @@ test('of a node that both computers have changed, the files keep what each has d
   desktop.disk.set(villa.path, canvasOf([card('v1', 7), card('v2')]));
   dispatchEvent(new Event('focus'));
   await vi.waitFor(() => expect(toasts()).toHaveLength(1));
-  const field = document.querySelector<HTMLInputElement>('.note-edit input');
-  for (const [label, x] of [
+  for (const [label, x, isMoved] of [
     ['客', 7],
     ['客厅', 7],
+    ['客厅', 8, true],
     ['客厅里', 9],
   ] as const) {
+    if (isMoved) nodeById('v1')?.x(x);
     if (x === 9) {
       // The user has been away with the panel open, and the other computer has gone on.
       desktop.disk.set(villa.path, canvasOf([{ ...card('v1', x), label: '客厅' }, card('v2')]));
       dispatchEvent(new Event('focus'));
     }
-    if (field) field.value = label;
+    write(label);
     await saveCanvasNow();
     expect(desktop.disk.get(villa.path)?.nodes[0]).toEqual({ ...card('v1', x), label });
+    // Where one of them has given way, it is among the versions.
+    expect(toasts().filter((words) => words?.includes('版本历史')).length).toBe(x > 7 ? 1 : 0);
   }
   giveUp();
   await vi.waitFor(() => expect(nodeById('v1')?.x()).toBe(9));
   expect(desktop.disk.get(villa.path)?.nodes).toEqual([card('v1', 9), card('v2')]);
+});
+
+test('what another computer has taken back does not return with the next change here', async () => {
+  await openOnCanvas(villa);
+  const before = desktop.disk.get(villa.path) as CanvasState;
+  rename();
+  desktop.disk.set(villa.path, canvasOf([card('v1', 7), card('v2')]));
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(toasts()).toHaveLength(1));
+  desktop.disk.set(villa.path, before);
+  desktop.asked.length = 0;
+  giveUp();
+  // Nothing was written.
+  expect(isCanvasDirty()).toBe(false);
+  await vi.waitFor(() => expect(desktop.asked).toContain('canvas:load'));
+  rename();
+  write('客厅');
+  await saveCanvasNow();
+  expect(desktop.disk.get(villa.path)?.nodes[0]).toEqual({ ...card('v1'), label: '客厅' });
+  giveUp();
 });
 
 test('what another computer has changed is shown when the user comes back, also after a save in between has failed', async () => {

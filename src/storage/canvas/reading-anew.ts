@@ -114,6 +114,8 @@ function isNews(project: ProjectRecord, { state, revision }: Pick<ProjectStateEn
   const known = cachedProjectState(project);
   if (!known || buildSaveDiff(snapshotState(known.state), state).hasChanges) return true;
   known.revision = revision;
+  // The other one may have taken back what was new.
+  saveBeside(null);
   return false;
 }
 

@@ -22,16 +22,18 @@ export function knownSaveApiVersion(): number | null {
 
 /**
  * Has the main process write a canvas: the difference where it can take one, else the whole state.
- * Answers how it was written; fails with the reason when it was not.
+ * Answers how it was written; fails with the reason when it was not. What the files hold becomes a version first where the
+ * difference `replaces` something of it.
  */
 export async function sendCanvas(
   { id, path }: Pick<ProjectRecord, 'id' | 'path'>,
   diff: CanvasDiff | null,
   state: CanvasState,
+  replaces = false,
 ): Promise<CanvasSaved> {
   const target = { projectPath: path, projectId: id };
   const answer =
-    (await sendDiff({ ...target, ...(diff ? { diff } : { fullState: state }) })) ??
+    (await sendDiff({ ...target, ...(diff ? { diff, replaces } : { fullState: state }) })) ??
     (await request('canvas:save', { ...target, state }));
   if (!answer.ok) throw new Error(answer.msg || '写入失败');
   return answer;

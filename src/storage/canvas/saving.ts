@@ -1,11 +1,11 @@
-import { merged } from '../../canvas/editing/writing/merged';
+import { isSame, merged } from '../../canvas/editing/writing/merged';
 import { withDrafts } from '../../canvas/editing/writing/node-editor';
 import { followMutations } from '../../canvas/stage/after-mutation';
 import { tellOfSave } from '../../canvas/stage/into-project';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';
-import type { NodeRecord } from '../../contract/canvas-state';
+import type { CanvasDiff, NodeRecord } from '../../contract/canvas-state';
 import { clonePlain, failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { registerCommand } from '../../shell/keys/commands';
@@ -93,9 +93,12 @@ export function startSavingFrom(snapshot: SaveSnapshot | null): void {
   theirs = null;
 }
 
-/** The files are ahead of the canvas, and hold these nodes, until saving starts from what they hold. */
-export function saveBeside(nodes: readonly NodeRecord[]): void {
-  theirs = new Map(nodes.map((record) => [record.id, record]));
+/**
+ * The files are ahead of the canvas, and hold these nodes, until saving starts from what they hold. Without any, they hold what
+ * was last saved here.
+ */
+export function saveBeside(nodes: readonly NodeRecord[] | null): void {
+  theirs = nodes && new Map(nodes.map((record) => [record.id, record]));
 }
 
 /**
@@ -149,10 +152,10 @@ async function save(
     // Copies: the canvas may change while they are under way.
     const content = change ? snapshotContent(change.stateSnapshot) : clonePlain(state);
     afterFailure = before && change ? doubtSnapshot(before, change.diff) : null;
-    const nodeUpserts = change?.diff.nodeUpserts.map((mine) => withTheirs(mine, before?.nodes.get(mine.id))) ?? [];
+    const { nodeUpserts, replaces } = besideTheirs(change?.diff, before?.nodes);
     const diff = change && { ...change.diff, nodeUpserts };
     const isBehind = theirs !== null;
-    const { mode, replaced, revision: savedRevision } = await sendCanvas(project, diff, content);
+    const { mode, replaced, revision: savedRevision } = await sendCanvas(project, diff, content, replaces);
 
     // Files that hold more than the canvas are read when the user comes back to it.
     const shownRevision = isBehind || theirs ? 0 : savedRevision;
@@ -182,10 +185,30 @@ async function save(
   }
 }
 
-function withTheirs(mine: NodeRecord, saved: NodeRecord | undefined): NodeRecord {
-  const there = theirs?.get(mine.id);
-  // What nobody is sure of is written as it is here.
-  return there && saved?.id === mine.id ? merged(saved, mine, there) : mine;
+/** The changed nodes as they are written beside what the files hold of them, and whether something of that gives way. */
+function besideTheirs({ nodeUpserts, nodeDeletes }: Partial<CanvasDiff> = {}, saved?: SaveSnapshot['nodes']) {
+  let replaces = false;
+  const giveWay = () => {
+    replaces = true;
+  };
+  const beside = (mine: NodeRecord) => {
+    const [was, there] = [saved?.get(mine.id), theirs?.get(mine.id)];
+    if (!there) return mine;
+    if (was?.id === mine.id) return merged(flat(was), mine, flat(there), giveWay);
+    // What nobody is sure of is written as it is here.
+    if (!isSame(flat(there), flat(mine))) giveWay();
+    return mine;
+  };
+  for (const id of nodeDeletes ?? []) {
+    const [was, there] = [saved?.get(id), theirs?.get(id)];
+    if (was && there && !isSame(flat(there), flat(was))) giveWay();
+  }
+  return { nodeUpserts: nodeUpserts?.map(beside) ?? [], replaces };
+}
+
+/** What is selected comes to the front: that is nobody's work. */
+function flat(record: NodeRecord): NodeRecord {
+  return { ...record, stack: undefined };
 }
 
 /** Everything up to `revision` is on disk. What has changed since then has its own save ahead. */

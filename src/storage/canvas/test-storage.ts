@@ -122,6 +122,7 @@ interface CanvasRequest {
   diff?: CanvasDiff;
   fullState?: CanvasState;
   revision?: number;
+  replaces?: boolean;
 }
 
 /** By state: another one on the disk has another number. */
@@ -135,7 +136,7 @@ function revisionOf(state: CanvasState): number {
 }
 
 function carryOut(disk: FakeDesktop['disk'], name: string, path: string, sent: CanvasRequest): unknown {
-  const { diff, fullState, revision } = sent;
+  const { diff, fullState, revision, replaces } = sent;
   const old = disk.get(path);
   if (name === 'canvas:apiVersion') return 2;
   if (name === 'canvas:load') {
@@ -157,7 +158,14 @@ function carryOut(disk: FakeDesktop['disk'], name: string, path: string, sent: C
     edges: replaced(old.edges, diff.edgeDeletes, diff.edgeUpserts, diff.edgeOrder),
   };
   disk.set(path, changed);
-  return { ok: true, mode: 'diff', bytes: 1, journalOps: 1, revision: revisionOf(changed) };
+  return {
+    ok: true,
+    mode: 'diff',
+    bytes: 1,
+    journalOps: 1,
+    revision: revisionOf(changed),
+    ...(replaces && { replaced: true }),
+  };
 }
 
 function replaced<Item extends { id: string }>(

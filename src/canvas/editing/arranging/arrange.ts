@@ -18,6 +18,9 @@ import { type GridPicture, pictureGrid } from './picture-grid';
 /** Between neighbours in a row or a column. */
 const GAP = 24;
 
+/** The inputs for what something is made with, and not from. */
+const BESIDE = new Set(['style', 'reference', 'params', 'material', 'light']);
+
 /** All nodes that take part in the work: notes stay where they were written. */
 export function arrangeableNodes(): CanvasNode[] {
   return canvasNodes().filter(isArrangeable);
@@ -30,14 +33,17 @@ export function autoLayoutGraph(wanted: readonly CanvasNode[] = selection()): vo
     say('至少需要两个节点才能自动整理', true);
     return;
   }
-  const pairs = pairsOf(allLinks(scope));
+  const links = allLinks(scope);
+  const pairs = pairsOf(links);
+  const madeFrom = new Set(links.flatMap(({ from, port }) => (BESIDE.has(port) ? [] : from)));
   const linked = new Set(pairs.flat());
   const isLoose = (node: CanvasNode) => isPictureNode(node) && !linked.has(node.vdId);
   // The columns of loose pictures are not to be read as rows because of what stands beside them.
   const parts = [scope.filter((node) => !isLoose(node)), scope.filter(isLoose)];
-  const items = parts
-    .flatMap(spatialSelectionOrder)
-    .map((node) => ({ ...asPicture(node), isPicture: isPictureNode(node) }));
+  const items = parts.flatMap(spatialSelectionOrder).map((node) => {
+    const isBeside = linked.has(node.vdId) && !madeFrom.has(node.vdId);
+    return { ...asPicture(node), isPicture: isPictureNode(node), isBeside };
+  });
   const places = dependencyLayout(items, pairs, shapeOfView());
   const show = () => findAgain(scope.map(({ vdId }) => vdId));
   moveNodes(scope, places, `已按依赖关系整理 ${scope.length} 个节点`, show);

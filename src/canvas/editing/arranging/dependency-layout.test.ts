@@ -49,6 +49,27 @@ test('rooms that a book brings together stand below one another, each in line, w
   expect(places.book).toEqual([1800, 465]);
 });
 
+test('so do rooms that share a light and a style, which stand before them; a photograph that is in the book, too, stays in line', () => {
+  const steps = ['photo', 'generator', 'result'];
+  const rooms = ['living', 'bed', 'bath'].map((room, place) =>
+    steps.map((step) => ({ ...item(`${step} ${room}`, 0, place * 300), isPicture: step !== 'generator' })),
+  );
+  const pairs = rooms.flatMap(([photo, generator, result]): FeedingPair[] => [
+    [photo?.id ?? '', generator?.id ?? ''],
+    [generator?.id ?? '', result?.id ?? ''],
+    [photo?.id ?? '', 'book'],
+    [result?.id ?? '', 'book'],
+    ...['light', 'style'].map((shared): FeedingPair => [shared, generator?.id ?? '']),
+  ]);
+  const shared = ['light', 'style'].map((id) => ({ ...item(id), isPicture: id === 'style', isBeside: true }));
+  const places = laidOut([...shared, ...rooms.flat(), { ...item('book'), isPicture: false }], pairs);
+  const lines = rooms.map((room) => [...new Set(room.map(({ id }) => places[id]?.[1]))]);
+  expect(lines).toEqual([[0], [310], [620]]);
+  const columns = ['light', ...steps.map((step) => `${step} bed`), 'book'].map((id) => places[id]?.[0] ?? 0);
+  expect(columns).toEqual(columns.toSorted((one, other) => one - other));
+  expect(new Set(columns).size).toBe(5);
+});
+
 test('photographs stand in a grid before the panel that they feed, and other panels that feed it below one another', () => {
   const photos = ['p1', 'p2', 'p3', 'p4'].map((id, place) => item(id, place * 10, place));
   const panels = ['light', 'materials', 'generator'].map((id) => ({ ...item(id, 900, 900), isPicture: false }));

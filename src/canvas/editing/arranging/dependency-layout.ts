@@ -6,6 +6,8 @@ import { type GridPicture, largestInView, type PictureBlock, pictureGrid, togeth
 /** Something to be arranged. */
 export interface ArrangedItem extends GridPicture {
   isPicture: boolean;
+  /** What it feeds is not made from it, but only with it: a light, a style. */
+  isBeside?: boolean;
 }
 
 /** What an item feeds, by their ids. */
@@ -50,7 +52,7 @@ export function dependencyLayout(
   const isTogether = loose.length >= MANY;
   const blocks = asTheyStand(found.filter((members) => !isTogether || !isLoose(members))).map((members) => {
     const own = members.flatMap(({ id }) => (children.get(id) ?? []).map((child): FeedingPair => [id, child]));
-    return blockAround(gatherersIn(members, own, children), { members, pairs: own, feeding, viewShape });
+    return blockAround({ members, pairs: own, feeding, viewShape });
   });
   if (isTogether) blocks.push(pictureGrid(loose, viewShape));
   const places = new Map<string, Point>();
@@ -70,21 +72,25 @@ function asTheyStand(groups: readonly ArrangedItem[][]): ArrangedItem[][] {
     .map(({ members }) => members);
 }
 
-/** What comes last and only brings several workflows together, as a book does with the rooms of a flat. */
-function gatherersIn(
-  members: readonly ArrangedItem[],
-  pairs: readonly FeedingPair[],
-  children: Relatives,
-): ArrangedItem[] {
-  const ends = members.filter(({ id, isPicture }) => !isPicture && !children.has(id));
-  if (ends.length === 0) return [];
-  const before = new Map(ends.map(({ id }) => [id, new Set<unknown>()]));
-  const others = members.filter(({ id }) => !before.has(id));
+/**
+ * What only holds several workflows together: before them, as one light for the rooms of a flat, and behind them, as the book
+ * that shows them all.
+ */
+function holdersIn({ members, pairs, feeding: { parents, children } }: Whole): ArrangedItem[] {
+  const isHolder = ({ id, isPicture, isBeside }: ArrangedItem) =>
+    (isBeside && !parents.has(id)) || (!isPicture && !children.has(id));
+  const held = new Map(members.filter(isHolder).map((item) => [item.id, { item, workflows: new Set<unknown>() }]));
+  if (held.size === 0) return [];
+  const others = members.filter(({ id }) => !held.has(id));
   for (const workflow of components(others, pairs)) {
     if (workflow.length === 1) continue;
-    for (const { id } of workflow) for (const child of children.get(id) ?? []) before.get(child)?.add(workflow);
+    for (const { id } of workflow) {
+      for (const next of [parents, children].flatMap((relatives) => relatives.get(id) ?? [])) {
+        held.get(next)?.workflows.add(workflow);
+      }
+    }
   }
-  return ends.filter(({ id }) => (before.get(id)?.size ?? 0) > 1);
+  return [...held.values()].flatMap(({ item, workflows }) => (workflows.size > 1 ? item : []));
 }
 
 interface Whole {
@@ -94,23 +100,40 @@ interface Whole {
   viewShape: number;
 }
 
-/** The workflows stay blocks of their own, in about the shape of the view, and what gathers them stands on their right. */
-function blockAround(gatherers: readonly ArrangedItem[], { members, pairs, feeding, viewShape }: Whole): PictureBlock {
-  if (gatherers.length === 0) return blockOf(members, feeding);
+/**
+ * The workflows stay blocks of their own, in about the shape of the view. What all of them are made with stands on their left,
+ * and what gathers them on their right.
+ */
+function blockAround(whole: Whole): PictureBlock {
+  const { members, pairs, feeding, viewShape } = whole;
+  const holders = holdersIn(whole);
+  if (holders.length === 0) return blockOf(members, feeding);
   const workflows = asTheyStand(
     components(
-      members.filter((item) => !gatherers.includes(item)),
+      members.filter((item) => !holders.includes(item)),
       pairs,
     ),
   ).map((workflow) => blockOf(workflow, feeding));
   const widest = Math.max(...workflows.map(({ width }) => width)) + BLOCK_GAP.across;
   const ways = workflows.map((_, place) => inRows(workflows, { gap: BLOCK_GAP, least: (place + 1) * widest }));
-  const before = together(largestInView(ways, viewShape));
-  const last = blockOf(gatherers, feeding);
-  return together([
-    { x: 0, y: 0, block: before },
-    { x: before.width + LAYER_GAP, y: Math.max(0, (before.height - last.height) / 2), block: last },
-  ]);
+  const between = together(largestInView(ways, viewShape));
+  const isFirst = ({ id }: ArrangedItem) => feeding.children.has(id);
+  const first = holders.filter(isFirst);
+  const last = holders.filter((item) => !isFirst(item));
+  const row = [
+    ...(first.length ? [blockOf(first, feeding)] : []),
+    between,
+    ...(last.length ? [blockOf(last, feeding)] : []),
+  ];
+  const highest = Math.max(...row.map(({ height }) => height));
+  let x = 0;
+  return together(
+    row.map((block) => {
+      const place = { x, y: (highest - block.height) / 2, block };
+      x += block.width + LAYER_GAP;
+      return place;
+    }),
+  );
 }
 
 /** Whether it is a picture that is connected with nothing. */
@@ -149,9 +172,13 @@ function components(items: readonly ArrangedItem[], pairs: readonly FeedingPair[
   });
 }
 
-function blockOf(members: readonly ArrangedItem[], { parents, children, turns }: Feeding): PictureBlock {
+function blockOf(members: readonly ArrangedItem[], feeding: Feeding): PictureBlock {
   const places = new Map<string, Point>();
   const sizes = new Map(members.map((item) => [item.id, item]));
+  // What stands in another block has no place in this one.
+  const inside = (relatives: Relatives): Relatives =>
+    new Map(members.map(({ id }) => [id, (relatives.get(id) ?? []).filter((other) => sizes.has(other))]));
+  const [parents, children] = [inside(feeding.parents), inside(feeding.children)];
   const middle = (id: string) => (places.get(id)?.y ?? 0) + (sizes.get(id)?.height ?? 0) / 2;
 
   const layers = layersOf(members, parents, children).map((layer) => ({
@@ -162,7 +189,7 @@ function blockOf(members: readonly ArrangedItem[], { parents, children, turns }:
   for (const { pictures, others } of layers) {
     const wish = (item: ArrangedItem) =>
       mean((parents.get(item.id) ?? []).filter((id) => places.has(id)).map(middle)) ??
-      (item.isPicture ? (turns.get(item.id) ?? 0) : item.y + item.height / 2);
+      (item.isPicture ? (feeding.turns.get(item.id) ?? 0) : item.y + item.height / 2);
     for (const [group, columns] of [
       [pictures, Math.ceil(Math.sqrt(pictures.length))],
       [others, 1],

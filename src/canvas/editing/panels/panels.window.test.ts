@@ -190,6 +190,8 @@ test('an edge is drawn from the port of one panel to that of another', async () 
       .map(({ from, to }) => from + to),
     marks,
   ]).toEqual([false, true, ['ab'], [1, 1]]);
+  // Space is for the canvas, not for the port.
+  expect(document.activeElement).toBe(document.body);
 });
 
 test('a press on a panel is one on its node; deleted, it goes, and comes back with an undo', async () => {

@@ -113,8 +113,8 @@ function openForm(
   };
   const giveUp = () => {
     close();
-    // It goes from the disk, too.
-    saveSoon();
+    // It goes from the disk, too. Where nothing was written, a save could only stand against another computer's.
+    if (isChanged(editor)) saveSoon();
   };
   const saveAndClose = () => {
     save(written(form), before);

@@ -13,7 +13,7 @@ import {
   unionOf,
   visualNodeRect,
 } from './boxes';
-import { freeArea } from './free-area';
+import { freeArea, isBelowEdges } from './free-area';
 import { comingBoxes } from './free-place';
 import { besidePanel, cornerWithin, roomForNodes, seenWorld } from './on-screen';
 import { setView, shownView, withinZoom } from './view';
@@ -59,10 +59,10 @@ export function fitTo(box: Box, besides = 0): void {
   showBox(box, (area) => clamp(zoomFor(box, 80, area), 0.08, 1), besides);
 }
 
-/** Moves the view just so far that a node that is cut off there is seen as a whole, beside all that floats over the canvas. */
+/** Moves the view just so far that a node that is cut off or covered there is seen as a whole, beside all that floats over the canvas. */
 export function moveIntoView(node: CanvasNode): void {
   const box = fastVisualNodeRect(node);
-  if (isWithin(box, seenWorld())) return;
+  if (isWithin(box, seenWorld()) && !isBelowEdges(box)) return;
   const seen = cornerWithin(absRect(grownBox(freeArea(), -AIR)), box);
   const { x, y, scale } = shownView();
   setView({ x: x + (seen.x - box.x) * scale, y: y + (seen.y - box.y) * scale, scale }, 0);

@@ -3,7 +3,7 @@ import { clearScene } from '../clearing';
 import { canvasNodes, rebuildNodeIndex } from '../node-list';
 import { mount, wrap } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';
-import { bringBesidePanel, fitToNodes, fitView, focusCanvasNode } from './fitting';
+import { bringBesidePanel, fitToNodes, fitView, focusCanvasNode, moveIntoView } from './fitting';
 import { centerWorld, setView, view, zoom } from './view';
 
 /** The canvas is 800 × 600 pixels large. */
@@ -89,6 +89,13 @@ test('what the tool rail would cover is shown beside it', () => {
   putCard('narrow', 0, 0, 100, 500);
   fitView();
   expect(centre()).toEqual([50, 250]);
+
+  // One that was just made: the view moves no farther than it must.
+  setView({ x: 0, y: 0, scale: 1 });
+  moveIntoView(putCard('free', 101, 0));
+  expect(view()).toEqual({ x: 0, y: 0, scale: 1 });
+  moveIntoView(putCard('below it', 50, 150));
+  expect(view()).toEqual({ x: 66, y: 0, scale: 1 });
   rail.remove();
 });
 

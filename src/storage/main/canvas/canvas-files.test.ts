@@ -315,6 +315,17 @@ describe('a folder that is not as it was left', () => {
     expect(keptTexts()).toContain('theirs');
   });
 
+  test('so is what was read of it, where the next change replaces some of that', async () => {
+    await saveCanvas(project, canvasOf(card('a')));
+    writeFileSync(files.base, JSON.stringify(canvasOf(card('a'), card('theirs', 1))));
+    await loadCanvasState(project);
+    const [beside, over] = [card('a', 2), card('theirs', 2)].map((mine) => change({ nodeUpserts: [mine] }));
+    expect(await saveCanvasDiff(project, beside)).not.toHaveProperty('replaced');
+    expect(await saveCanvasDiff(project, over, undefined, true)).toMatchObject({ ok: true, replaced: true });
+    expect(await cardsAfterReopening()).toBe('a2 theirs2');
+    expect(keptTexts()).toMatch(/"theirs"[^}]*"x":\s*1/);
+  });
+
   test('so is a canvas that a synchronising program brings after the project was opened without one', async () => {
     const elsewhere = newProjectFolder('project-2');
     await saveCanvas(elsewhere, canvasOf(card('theirs')));

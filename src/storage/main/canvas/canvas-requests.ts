@@ -1,13 +1,13 @@
 import { z } from 'zod';
 import type { CanvasLoadResult } from '../../../contract/canvas-state';
 import { inBackground } from '../../../desktop/main/background';
-import { handle, nothing } from '../../../desktop/main/seam';
+import { handle, nothing, receive } from '../../../desktop/main/seam';
 import { projectFolder } from '../projects/known-folders';
 import { forgetThumbIndex } from '../thumbnails/thumbnail-index';
 import { addToCanvas } from './add-to-canvas';
 import { canvasFilePaths } from './canvas-paths';
 import { canvasDiffSchema, canvasStateSchema, newRecordsSchema } from './canvas-schemas';
-import { readNoted } from './last-readings';
+import { noteBuilding, readNoted } from './last-readings';
 import { isCurrentCanvas, loadCanvasState } from './load-canvas';
 import { compactCanvas, forgetCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
 
@@ -29,6 +29,9 @@ export function registerCanvasRequests(): void {
     readNoted(projectPath, { read: () => loadCanvasState(projectPath), refusal: LEFT_ALONE, isShown });
   handle('canvas:load', projectFolder, (projectPath) => load(projectPath, true));
   handle('canvas:readAhead', projectFolder, (projectPath) => inBackground(projectPath, () => load(projectPath, false)));
+  receive('canvas:building', z.object({ path: z.string(), isOver: z.boolean() }), ({ path, isOver }) =>
+    noteBuilding(path, isOver),
+  );
   handle(
     'canvas:isCurrent',
     z.object({ projectPath: projectFolder, revision: z.number() }),
@@ -48,9 +51,12 @@ export function registerCanvasRequests(): void {
       ...target,
       diff: canvasDiffSchema.optional(),
       fullState: canvasStateSchema.optional(),
+      replaces: z.boolean().optional(),
     }),
-    ({ projectPath, projectId, diff, fullState }) =>
-      fullState ? saveCanvas(projectPath, fullState, projectId) : saveCanvasDiff(projectPath, diff, projectId),
+    ({ projectPath, projectId, diff, fullState, replaces }) =>
+      fullState
+        ? saveCanvas(projectPath, fullState, projectId)
+        : saveCanvasDiff(projectPath, diff, projectId, replaces),
   );
   handle('canvas:add', z.object({ ...target, ...newRecordsSchema }), ({ projectPath, projectId, nodes, edges }) =>
     addToCanvas(projectPath, { nodes, edges }, projectId),

@@ -52,7 +52,7 @@ function isMoved({ projectId, state }: CanvasCacheEntry): boolean {
 }
 
 /** What the files hold is about to give way. An older copy that was read in their place stays where it is. */
-async function keepTheirs(found: CanvasCacheEntry): Promise<void> {
+export async function keepTheirs(found: CanvasCacheEntry): Promise<void> {
   if (found.source !== 'primary') return;
   await keepReplaced(found, 'theirs');
   found.replaced = true;

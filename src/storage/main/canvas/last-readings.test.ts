@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { newUserData } from '../test-user-data';
@@ -18,11 +18,12 @@ async function start() {
   vi.resetModules();
   (await import('electron')).app.setPath('userData', join(folder, 'user-data'));
   const { startRuntimeHealth, finishRuntimeHealth } = await import('../../../shell/main/runtime-health');
-  const { readNoted } = await import('./last-readings');
+  const { noteBuilding, readNoted } = await import('./last-readings');
   startRuntimeHealth(false);
   const read = (isShown: boolean, answer: () => Promise<string> = async () => 'canvas') =>
     readNoted('/clients/villa', { read: answer, refusal: 'left alone', isShown });
-  return { read, finish: finishRuntimeHealth };
+  const build = (isOver: boolean) => noteBuilding('/clients/villa', isOver);
+  return { read, build, finish: finishRuntimeHealth };
 }
 
 test('a project whose reading ended the last run is read when the user wants it, and not before', async () => {
@@ -44,4 +45,18 @@ test('a project whose reading ended the last run is read when the user wants it,
   writeFileSync(note(), '["/clients/villa"]');
   next.finish();
   expect(await (await start()).read(false)).toBe('canvas');
+});
+
+test('so is one on whose canvas the window stood still until it was closed', async () => {
+  const first = await start();
+  first.build(false);
+  first.build(true);
+  first.finish();
+  const second = await start();
+  expect(await second.read(true)).toBe('canvas');
+  second.build(false);
+  await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toContain('villa'));
+  second.finish();
+  const third = await start();
+  expect([await third.read(true), await third.read(true)]).toEqual(['left alone', 'canvas']);
 });

@@ -1,18 +1,21 @@
 import { writeFile } from 'node:fs/promises';
-import { parseJSON } from '../../../contract/plain';
+import { isRecord, parseJSON } from '../../../contract/plain';
 import { turnsByKey } from '../../../contract/turns';
 import { readTextNow, userDataPath } from '../../../desktop/main/files';
 import { lastRunFailed } from '../../../shell/main/runtime-health';
 
 /*
- * A project can be such that reading it ends the application, and it would do so at each start. What is being read is noted;
- * where that was the last thing that a run has done, the next one leaves it alone until the user wants it.
+ * A project can be such that reading it ends the application, or that the window never comes to the end of its canvas, and it
+ * would do so at each start. What is being read or built is noted; where that was the last thing that a run has done, the next
+ * one leaves it alone until the user wants it.
  */
 
 const { inTurn } = turnsByKey();
 
 /** The folders that are being read now. */
 const reading: string[] = [];
+/** Those whose canvases the window is building now. */
+const building = new Set<string>();
 /** Those that the last run has left so. */
 let doubtful: Set<unknown> | undefined;
 
@@ -29,7 +32,7 @@ export async function readNoted<Answer>(
   projectPath: string,
   { read, refusal, isShown }: Reading<Answer>,
 ): Promise<Answer> {
-  doubtful ??= new Set(lastRunFailed() ? leftBehind() : []);
+  doubtful ??= new Set(leftBehind());
   if (doubtful.has(projectPath)) {
     if (isShown) doubtful.delete(projectPath);
     return refusal;
@@ -44,9 +47,18 @@ export async function readNoted<Answer>(
   }
 }
 
+/** The window begins to build the canvas of a project, or has ended that. */
+export function noteBuilding(projectPath: string, isOver: boolean): void {
+  doubtful ??= new Set(leftBehind());
+  if (isOver) building.delete(projectPath);
+  else building.add(projectPath);
+  void note();
+}
+
 /** Nothing waits until the disk has it for good: it outlives the application, and need not outlive the computer. */
 function note(): Promise<void> {
-  return inTurn('note', () => writeFile(notePath(), JSON.stringify(reading))).catch((failure) =>
+  const text = () => JSON.stringify([...reading, ...[...building].map((path) => ({ building: path }))]);
+  return inTurn('note', () => writeFile(notePath(), text())).catch((failure) =>
     console.warn('[canvas] it is not noted what is being read', failure),
   );
 }
@@ -54,7 +66,10 @@ function note(): Promise<void> {
 function leftBehind(): unknown[] {
   try {
     const left = parseJSON(readTextNow(notePath()));
-    return Array.isArray(left) ? left : [];
+    if (!Array.isArray(left)) return [];
+    // Whoever closes a window that stands still ends the application as it should.
+    const built = left.filter(isRecord).map((each) => each.building);
+    return lastRunFailed() ? [...left, ...built] : built;
   } catch {
     return [];
   }

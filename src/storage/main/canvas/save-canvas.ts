@@ -12,7 +12,7 @@ import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged, newRevision } from './canvas-cache';
 import { withCanvasLock } from './canvas-lock';
 import { canvasKey } from './canvas-paths';
-import { entryToSave } from './entry-to-save';
+import { entryToSave, keepTheirs } from './entry-to-save';
 import { journalLine } from './journal';
 import { liveState, wholeDiff } from './live-state';
 import { appendChange, appendLastChange, finishWriting, foldJournal, Overtaken, startCanvas } from './write-canvas';
@@ -23,11 +23,15 @@ const MOST_TRIES = 6;
 const LONGEST_PAUSE = 80;
 const NO_CHANGE: CanvasDiff = { nodeUpserts: [], nodeDeletes: [], edgeUpserts: [], edgeDeletes: [], meta: {} };
 
-/** Saves what has changed since the last save. With its id, the project is not taken for another in its folder. */
+/**
+ * Saves what has changed since the last save. With its id, the project is not taken for another in its folder. Where the
+ * change `replaces` another computer's, what the files hold becomes a version first.
+ */
 export function saveCanvasDiff(
   projectPath: string,
   diff: CanvasDiff = NO_CHANGE,
   projectId?: string,
+  replaces = false,
 ): Promise<CanvasSaveResult> {
   return saving(projectPath, async () => {
     // What JSON cannot hold would be gone after a restart, so the cached state must not hold it either.
@@ -39,10 +43,11 @@ export function saveCanvasDiff(
 
     // Mostly nobody else has touched the files. Then one step looks at them and adds the line.
     const known = canvasCache.get(canvasKey(projectPath));
-    const answer = known && (!projectId || projectId === known.projectId) && (await append(known));
+    const answer = !replaces && known && (!projectId || projectId === known.projectId) && (await append(known));
     if (answer) return answer;
     const entry = await entryToSave(projectPath, 'change', projectId);
     if (!entry) return { ok: false, msg: '缺少可用的基础存档，请执行完整保存' };
+    if (replaces) await keepTheirs(entry);
     return (await append(entry)) || saveByCompaction(entry, change, 'compact');
   });
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { readFile, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { type ImageFormat, imageSizeFromHeader, MAX_SIDE } from '../../../contract/image-header';
 import { imageTypeOf } from '../../../contract/image-type';
 import type { Outcome } from '../../../contract/outcome';
@@ -74,7 +74,7 @@ export async function writeImageBytes(projectPath: string, bytes: Buffer, storin
 
 /** Stores a picture file of the user's own by its path. Nearly all are copied as they are; the others are looked through. */
 export async function copyImageFile(projectPath: string, path: string): Promise<Stored> {
-  const from = driveOf(path);
+  const from = driveOf(dirname(path));
   const { plain, size } = await inTurn(from, async () => ({
     plain: await plainPicture(path),
     size: (await stat(path)).size,
