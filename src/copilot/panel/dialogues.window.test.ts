@@ -429,6 +429,15 @@ test('a wish takes the place of the one before for the same thing', async () => 
   expect([wished(), bought()]).toEqual(['地毯换成米色；沙发换成灰色', 2]);
 });
 
+test('who has a finished picture changed several times goes on from the last change', async () => {
+  setCopilotMode('auto');
+  await say('渲染客厅');
+  select(lastPlan()?.made.ids[0] ?? '');
+  await say('渲成新中式', '换成夜景', '再来一张');
+  expect(Object.fromEntries(lastPlan()?.plan.details() ?? [])).toMatchObject({ 风格: '新中式', 时段天气: '夜晚 · 灯光' });
+  expect(bought()).toBe(4);
+});
+
 test('after a run, what is done next is of what was made and added, without what was taken out', async () => {
   saveConfig('runninghub', { apiKey: 'any' });
   await say('渲染', '好的');

@@ -9,15 +9,16 @@ import { madeWith, originOf } from '../../generation/results/origin';
 import { isVariantNode } from '../../generation/variants/variant-node';
 
 /**
- * By what these pictures were made. Of photographs, by what the newest result was: of theirs, otherwise of their rooms, otherwise of
- * all. Null where there is none.
+ * By what these pictures were made, or what has been made of them since. Of photographs, by what the newest result was: of theirs,
+ * otherwise of their rooms, otherwise of all. Null where there is none.
  */
 export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
   const asked = ids.flatMap((id) => presentNode(id) ?? []).map(originOf);
   const rooms = asked.filter(({ mode }) => mode !== DESIGN_MODE_VISUAL);
+  const results = newestFirst(presentNodes().filter((node) => isVariantNode(node) || storedContext(node)));
   // Graphic design has styles of its own.
-  const [own] = newestFirst((rooms.length ? rooms : asked).flatMap(({ made }) => made ?? []));
-  const made = own ?? newestFor(asked);
+  const [own] = newestFirst((rooms.length ? rooms : asked).flatMap((origin) => madeOf(origin, results)));
+  const made = own ?? newestFor(asked, results);
   if (!made) return null;
   const params = madeWith(made);
   if (!isDrawing(originOf(made).mode)) return params;
@@ -26,8 +27,15 @@ export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
   return { ...graphParamsDefaults(), styleId, styleName, weather, blocks };
 }
 
-function newestFor(asked: readonly ReturnType<typeof originOf>[]): CanvasNode | undefined {
-  const results = newestFirst(presentNodes().filter((node) => isVariantNode(node) || storedContext(node)));
+type Origin = ReturnType<typeof originOf>;
+
+/** Whoever has a finished picture changed once more goes on from the last change. */
+function madeOf({ way: [picture], made, mode }: Origin, results: readonly CanvasNode[]): CanvasNode[] {
+  const isOfIt = (origin: Origin) => !!picture && origin.way.includes(picture) && origin.mode === mode;
+  return made ? [made, ...results.filter((result) => isOfIt(originOf(result)))] : [];
+}
+
+function newestFor(asked: readonly Origin[], results: readonly CanvasNode[]): CanvasNode | undefined {
   const photographs = new Set(asked.map(({ photograph }) => photograph));
   const rooms = new Set(asked.flatMap(({ way: [picture] }) => picture?.vdRoom || []));
   return (
