@@ -349,7 +349,7 @@ function requestOf(all: Clause[]): Request | null {
     mood === 'plain' &&
     !unwanted.length &&
     !/[人了好日若因忙旁限这号数选果余]/.test(signs) &&
-    !/角度|视角|\d:\d|比例|尺寸|[横竖][版图构]|模型|引擎/.test(text);
+    !/角度|视角|\d:\d|比例|尺寸|[横竖][版图构]|模型|引擎|换[^成]*(?:风格|时段|天气|批)/.test(text);
   return {
     task,
     isAsked: orders.every(({ mood }) => mood === 'asked') || said.some(({ mood }) => mood === 'question') || isRemark,

@@ -310,6 +310,18 @@ test('what could not be enlarged is tried again by 失败的重试, and only tha
   expect([lastPlan()?.phase, asked]).toEqual(['done', 3]);
 });
 
+test('what lacked a key is tried again, also after a press on the empty canvas', async () => {
+  saveConfig('runninghub', { apiKey: '' });
+  setCopilotMode('auto');
+  await say('放大');
+  expect(lastPlan()?.words).toContain('API');
+  saveConfig('runninghub', { apiKey: 'any' });
+  setSelection([]);
+  followNewSelection();
+  answers['runninghub:upscale'] = () => ({ ok: false, error: 'down' });
+  expect([await say('重试'), planned()]).toEqual([expect.stringContaining('失败 5 张'), ROOMS]);
+});
+
 test('放大 after a render of two pictures is of the two new ones', async () => {
   saveConfig('runninghub', { apiKey: 'any' });
   await say('渲染客厅和主卧', '好的', '放大');
@@ -434,8 +446,22 @@ test('who has a finished picture changed several times goes on from the last cha
   await say('渲染客厅');
   select(lastPlan()?.made.ids[0] ?? '');
   await say('渲成新中式', '换成夜景', '再来一张');
-  expect(Object.fromEntries(lastPlan()?.plan.details() ?? [])).toMatchObject({ 风格: '新中式', 时段天气: '夜晚 · 灯光' });
+  expect(Object.fromEntries(lastPlan()?.plan.details() ?? [])).toMatchObject({
+    风格: '新中式',
+    时段天气: '夜晚 · 灯光',
+  });
   expect(bought()).toBe(4);
+});
+
+test.each([
+  ['渲染', '换个风格', '要换成什么'],
+  ['放大', '沙发换成灰色', '渲染，沙发换成灰色'],
+])('a card is not shown once more for what it cannot bring: %s, then %s', async (order, wish, told) => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  await say(order);
+  const shown = lastPlan();
+  expect(await say(wish)).toContain(told);
+  expect(lastPlan()).toBe(shown);
 });
 
 test('after a run, what is done next is of what was made and added, without what was taken out', async () => {

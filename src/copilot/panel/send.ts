@@ -217,10 +217,10 @@ export function stopByWords(session: Session, text: string): boolean {
 
 /** Whether a request only says how a plan is to be otherwise that nothing has been done of. */
 function saysMore(request: Request, work: PlanWork): boolean {
-  const { isHalf, isAdded, orders, looks, task, said } = request;
+  const { isHalf, isAdded, orders, looks, wishes, task, said } = request;
   const { plan, nodeIds, isBegun } = work;
   if (nodeIds || isBegun || isAdded || isAnotherSelected()) return false;
-  const isOfSize = Object.keys(looks).every((look) => look === 'size');
+  const isOfSize = !wishes.length && Object.keys(looks).every((look) => look === 'size');
   const isMore =
     isHalf ||
     (task === 'run' && said.length > 1) ||

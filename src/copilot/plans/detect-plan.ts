@@ -66,6 +66,8 @@ export async function detectPlan(
   if (shown) releaseContext(shown);
   refreshPictures();
   if (isOther) takeMeant(request, last);
+  // Who has only let go of them, as by a press on the empty canvas, means them still.
+  else if (!contextPictures().length && shown.made.at !== selectionMoment()) takePictures(numbered);
   const ofCanvas = isOther && isPlanned(request.task) ? takeAll(request) : 0;
   if (ofCanvas > MOST_PICTURES) return tooMany(ofCanvas);
   const rendered = last && isOfLast(request, last) ? last.plan.pictures.map(({ id }) => id) : [];
