@@ -16,6 +16,8 @@ test('what a product or a room is called is no file name of a program, also in L
     '玄关照片 2',
     '场景灯',
     '图片 3 人沙发',
+    '王宅客厅-场景 2',
+    '客厅 · 视图 1',
   ];
   expect(names.map(wordsOfUser)).toEqual(names);
 });
@@ -64,8 +66,6 @@ test.each([
   ['微信图片_20260614 3人沙发', '3人沙发'],
   ['02 IMG_2041 客厅', '客厅'],
   ['客厅_Enscape_2026-03-01-10-20-30', '客厅'],
-  ['王宅客厅-场景 2', '王宅客厅'],
-  ['客厅 · 场景 2', '客厅'],
   ['主卧 - 副本', '主卧'],
   ['主卧 · 正稿', '主卧'],
   ['截屏2026-06-14 10.11.22 Eames Lounge 670', 'Eames Lounge 670'],

@@ -6,8 +6,8 @@ const THEIR_TITLES = [
   'Enscape|D5[_ ](?:Image|Render)|Lumion|(?:VRay)?Cam(?:era)?|Scene|Untitled',
 ].join('|');
 
-/** A short one in front of words belongs to these: 图片 3 人沙发. */
-const THEIR_NUMBER = String.raw`[\s_.(（-]*(?:\d[\d年月日_.:-]{3,}|\d{1,3}(?![-\d]|\s*\p{L}))`;
+/** A short one in front of words belongs to these, as in 图片 3 人沙发; behind words, it tells views apart: 客厅 场景 2. */
+const THEIR_NUMBER = String.raw`[\s_.(（-]*(?:\d[\d年月日_.:-]{3,}|(?<!\p{L}\P{L}+(?:${THEIR_TITLES})\P{L}*)\d{1,3}(?![-\d]|\s*\p{L}))`;
 const TIME = String.raw`(?:\s?(?:at|上午|下午)?\s?\d{1,2}[.:_]?\d{2}[\d.:_]*)?`;
 const COPY = String.raw`(?:[)）]|\s?[(（]\d+[)）]|@\dx)?`;
 

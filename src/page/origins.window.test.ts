@@ -22,8 +22,10 @@ import { detectPlan } from '../copilot/plans/detect-plan';
 import { lastMadeWith } from '../copilot/plans/last-made';
 import { bookOf } from '../deliverables/books/card/connected-items';
 import { captionsOf, withCurrentItems } from '../deliverables/books/config/items';
+import type { LayoutItem } from '../deliverables/books/config/layout-config';
 import { layoutPageCopy } from '../deliverables/books/plan/page-copy';
 import { layoutMediaPages } from '../deliverables/books/plan/page-plan';
+import { pageQuestion } from '../deliverables/copywriting/questions';
 import { runSoftPlant } from '../deliverables/planting/run-planting';
 import { LEFT, openTestPlanting, SOFA } from '../deliverables/planting/test-planting';
 import { runGenerate } from '../generation/drawer/runs/run-generate';
@@ -229,7 +231,10 @@ const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof O
     is: { style: '新中式', keeps: '保留书架', room: '', caption: '' },
   },
   // Neither its photograph nor its room is there.
-  来自别的项目: { make: async () => pasted(await rendered(), '公寓'), is: { room: '', caption: '' } },
+  来自别的项目的放大图: {
+    make: async () => pasted(await (KINDS.高清放大 as (typeof KINDS)[string]).make(), '公寓'),
+    is: { room: '', caption: '' },
+  },
   来自别的项目的视觉平面: {
     make: async () => pasted(await (KINDS.视觉平面 as (typeof KINDS)[string]).make(), '公寓'),
     is: { style: '艺术海报', keeps: '', room: '', caption: '艺术海报 · 1', mode: 'visual' },
@@ -312,18 +317,32 @@ test.each([
   ['渲染厨房', null],
 ])('results are of the rooms that their photographs are called by: %s', async (said, place) => {
   const names = ['客厅', '主卧', '次卧 01'];
+  const photographs = await Promise.all(names.map((name) => photograph(name, name)));
   const results: CanvasNode[] = [];
-  for (const [index, name] of names.entries()) results.push(await render(await photograph(`${index}`, name), wabi));
-  setSelection(results, true);
-  clearPictures();
-  followSelected();
-  const detected = await detectPlan(requestIn(said), []);
-  const planned = 'plan' in detected ? detected.plan.pictures.map(({ id }) => id) : null;
-  const of = (count: number | null) => (count === 1 ? results.slice(0, 1) : results.slice(1));
-  expect(planned).toEqual(place && of(place).map(({ vdId }) => vdId));
+  for (const each of photographs) results.push(await render(each, wabi));
+  const of = (nodes: CanvasNode[]) => (place === 1 ? nodes.slice(0, 1) : nodes.slice(1)).map(({ vdId }) => vdId);
+  for (const [selected, meant] of [
+    [results, results],
+    // Who names a room with both at hand means one of them.
+    [[...photographs, ...results], said.includes('渲') ? photographs : results],
+  ] as const) {
+    setSelection(selected, true);
+    clearPictures();
+    followSelected();
+    const detected = await detectPlan(requestIn(said), []);
+    expect('plan' in detected ? detected.plan.pictures.map(({ id }) => id) : null).toEqual(place && of([...meant]));
+  }
 });
 
-const FILES = ['客厅', '01 主卧', '厨房', 'IMG_2041', '微信图片_20260614101122', '书房'];
+test('a client can compare two styles of a room that has no name', async () => {
+  const camera = await photograph('照片', 'IMG_2043');
+  const results = [await render(camera, wabi), await render(camera, { styleId: 'cream', styleName: '奶油风' })];
+  const captions = (...nodes: CanvasNode[]) => [...captionsOf(bookOf(nodes).items).values()];
+  expect(captions(camera, ...results)).toEqual(['', '侘寂', '奶油风']);
+  expect(captions(camera, ...results.slice(1))).toEqual(['', '']);
+});
+
+const FILES = ['客厅', '01 主卧', '毛坯厨房', 'IMG_2041', '微信图片_20260614101122', '10 书房'];
 
 test.each([
   ['in no rooms', FILES.map(() => ''), ['客厅', '主卧', '厨房', '', '', '书房'], ['空间叙事', '空间叙事']],
@@ -349,4 +368,7 @@ test.each([
   const book = withCurrentItems(bookOf(results));
   expect([...captionsOf(book.items).values()]).toEqual(captions);
   expect(layoutMediaPages(book).map((page) => layoutPageCopy(book, page).title)).toEqual(titles);
+  // A model that writes the words of a page is told of these, too.
+  const asked = pageQuestion(book, { page: 1, pages: 2 }, [{ url: '', item: book.items[0] as LayoutItem }]);
+  expect(JSON.stringify(asked)).toContain('机位：客厅 · 侘寂 · 机位 1');
 });

@@ -488,6 +488,11 @@ const ROWS: Record<string, () => Promise<void>> = {
   '重绘 · 空间渲染，同组两张': redraw({ pictures: ['客厅', '餐厅'] }),
   '重绘 · 空间渲染，同组两张，雨天': redraw({ pictures: ['客厅', '餐厅'], params: { weather: '雨天' } }),
   '重绘 · 空间渲染，同组两张，雨天的光影': redraw({ pictures: ['客厅', '餐厅'], light: RAIN }),
+  '重绘 · 空间渲染，同组两张，夜晚的光影，精修时改成晴天': redraw(
+    {},
+    undefined,
+    refine({ pictures: ['客厅', '餐厅'], light: NIGHT }, { weather: '晴天', blocks: recipeDefaults().blocks }),
+  ),
   '重绘 · 平面表现，两层中的一层': redraw({ pictures: ['平面图', '二层平面图'], params: { designMode: 'plan' } }),
   '重绘 · 空间渲染，参考图：材质与光影': redraw({ pictures: ['客厅'], style: '参考图' }),
   '重绘 · 空间渲染，参考图：材质与光影，材质，只写了修改': redraw({}, undefined, async () => {

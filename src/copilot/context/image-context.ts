@@ -185,9 +185,17 @@ export function releaseContext(plan: object): void {
 }
 
 function change(next: readonly CopilotAttachment[]): void {
-  attachments = next;
+  const ids = next.map(({ id }) => id);
+  attachments = next.map((each) => (each.room && isBesideItsPhotograph(each.id, ids) ? { ...each, room: '' } : each));
   if (!next.length) holder = null;
   followers.tell();
+}
+
+/** Whether its photograph, which alone tells the room, is there itself: who names the room does not mean both. */
+function isBesideItsPhotograph(id: string, ids: readonly string[]): boolean {
+  const node = nodeById(id);
+  const photograph = node && !node.vdRoom && originOf(node).photograph;
+  return !!photograph && photograph !== node && ids.includes(photograph.vdId);
 }
 
 function sayLeftOut(count: number): void {

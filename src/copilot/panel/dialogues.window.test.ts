@@ -409,6 +409,11 @@ test('也 is as before, and what is done to a room that was rendered is done to 
   await say('再把客厅那张放大到4K');
   const pictures = planned()?.flatMap((id) => nodeById(id) ?? []);
   expect(pictures?.map((picture) => storedContext(picture)?.sourceNodeId)).toEqual(['客厅']);
+  const rendering = pictures?.map(({ vdId }) => vdId) ?? [];
+  select('客厅', ...rendering);
+  await say('把客厅放大到4K');
+  expect(planned()).toEqual(rendering);
+  select('客厅');
   await say('把客厅的照片放大');
   expect(planned()).toEqual(['客厅']);
 });

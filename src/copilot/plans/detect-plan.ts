@@ -72,7 +72,9 @@ export async function detectPlan(
   const selectedThen = shown?.first.selected.filter((id) => atHand.some((picture) => picture.id === id)) ?? [];
   const named = orderFor(request, atHand, isOther ? selectedIds() : selectedThen, plannedIds);
   if (isUnclear(named)) return named;
-  const order = { ...named, pictures: named.pictures.map((picture) => renderOf(picture, request, works) ?? picture) };
+  const meant = named.pictures.map((picture) => renderOf(picture, request, works) ?? picture);
+  // The render of a photograph can be at hand, too: nobody orders it twice.
+  const order = { ...named, pictures: [...new Map(meant.map((picture) => [picture.id, picture])).values()] };
   const rendered = works.findLast(({ plan }) => plan.kind === 'render')?.plan;
   const drawn = await planFor(order, { selected: selectedFor(request.task, shown), rendered });
   if (isUnclear(drawn)) return drawn;
@@ -107,7 +109,9 @@ function renderOf({ id }: PlannedPicture, { task, said }: Request, works: readon
   const photograph = nodeById(id);
   if (task === 'render' || !isOfRoom || isAsked || !photograph || originOf(photograph).made) return null;
   const made = works.filter(({ plan }) => plan.kind === 'render').flatMap(({ made: { ids } }) => ids);
-  return nodeInfo(made.map(nodeById).findLast((node) => node && originOf(node).way.includes(photograph)));
+  const renders = [...contextPictures().map((picture) => picture.id), ...made];
+  const isRender = ({ made, way }: ReturnType<typeof originOf>) => !!made && way.includes(photograph);
+  return nodeInfo(renders.map(nodeById).findLast((node) => node && isRender(originOf(node))));
 }
 
 /** The pictures that have come into the conversation since a plan was shown. */

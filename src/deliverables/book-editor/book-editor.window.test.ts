@@ -204,6 +204,21 @@ test('words that the user had written come back in the editor, and what was boug
   expect([live().vdLayout.concept, ...titles(live())]).toEqual(['我写的概念。', '客厅', '旧文', '书房']);
 });
 
+test('they come back also where the first of their pictures has just been taken out', async () => {
+  openLayoutEditor(await putBook({ columns: 2, pageCopy: [{ start: 0, title: '旧文', body: '写好的。' }] }));
+  await press('移出画册：客厅正视');
+  await press('下一页 →');
+  for (const words of ['光从湖面折入。', copy('湖光')]) says(words);
+  await press(/^生成整册文案/);
+  await status().toHaveTextContent('按 Ctrl+Z 换回原来的文案');
+  const title = page.getByLabelText('当前页标题');
+  await expect.element(title).toHaveValue('湖光');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(title).toHaveValue('旧文');
+  await userEvent.keyboard('{Control>}y{/Control}');
+  await expect.element(title).toHaveValue('湖光');
+});
+
 test('nothing more is bought for a book that has been deleted, nor by a press that was meant for the end', async () => {
   openLayoutEditor(await putBook());
   let answer = () => {};

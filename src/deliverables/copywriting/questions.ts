@@ -1,4 +1,5 @@
 import { DESIGN_MODE_VISUAL } from '../../generation/recipes/design-modes';
+import { joined } from '../../shell/texts';
 import type { ChatMessage } from '../../tools/asking/vision-question';
 import { captionOf } from '../books/config/items';
 import type { LayoutConfig, LayoutItem } from '../books/config/layout-config';
@@ -86,6 +87,7 @@ function shownIn({ designMode }: LayoutConfig) {
   return designMode === DESIGN_MODE_VISUAL ? SHOWN.brand : SHOWN.rooms;
 }
 
+/** Whoever writes knows the style, too. */
 function viewOf(item: LayoutItem): string {
-  return captionOf(item) || '效果图';
+  return joined(captionOf(item), item.view) || '效果图';
 }

@@ -22,25 +22,26 @@ export function createTextToImageFromPrompt(tool: CanvasNode, at: Point): Genera
   return createTextToImageNode(at, { prompt, tool });
 }
 
-/** The words that generators have taken over from the tool at their input, by their ids. */
-const taken = new Map<string, string>();
+/** The words that generators have taken over, by their ids, and the tool that has found them. */
+const taken = new Map<string, { words: string; from: string }>();
 
 /**
  * A generator without words of its own takes over those of its tool, as these are now: they stay when the line is cut. What the
- * user has typed there is never written over, and counts again without the tool.
+ * user has typed there is never written over, nor what another tool has found, and counts again without the tool.
  */
 export function followPromptTools(): void {
   followMutations('labels', () => {
     for (const node of canvasNodes()) {
       if (!isGeneratorNode(node) || !node.vdTextOnly) continue;
       const tool = graphInputNodeForPort(node, 'prompt');
-      const words = promptTextFromTool(tool);
-      const isTyped = node.vdPrompt !== '' && node.vdPrompt !== (taken.get(node.vdId) ?? words);
-      if (isTyped) {
+      if (!tool) continue;
+      const [words, earlier] = [promptTextFromTool(tool), taken.get(node.vdId)];
+      const isOwn = node.vdPrompt !== '' && node.vdPrompt !== (earlier?.from === tool.vdId ? earlier.words : words);
+      if (isOwn) {
         taken.delete(node.vdId);
-      } else if (tool) {
+      } else {
         node.vdPrompt = words;
-        taken.set(node.vdId, words);
+        taken.set(node.vdId, { words, from: tool.vdId });
       }
     }
   });

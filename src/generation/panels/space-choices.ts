@@ -1,7 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type Choice, choice, labelledChoice, lockedBy } from '../../canvas/editing/controls/choice';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
-import { clonePlain } from '../../contract/plain';
 import { markedCameras } from '../cameras';
 import { changeParams } from '../controls/edits';
 import { sharedParams } from '../controls/shared-params';
@@ -101,9 +100,9 @@ export function secondChoice(node: GeneratorNode, { isVisual, style }: Inputs): 
     return noted({ name: '天气', tip: BY_MARKS.tip, options, value, shown, isLocked: true }, '只改标记处');
   }
   const choose = (weather: string) => {
-    const params = clonePlain(node.vdParams);
-    applyWeather(params, weather);
-    changeParams(node, params);
+    const scene = { weather, blocks: node.vdParams.blocks };
+    applyWeather(scene, weather);
+    changeParams(node, scene);
   };
   return noted({ name: '天气', options, value, choose }, marked.length ? BY_MARKS.rest : '可选，仅调整天气氛围');
 }

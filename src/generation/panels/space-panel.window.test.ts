@@ -222,12 +222,15 @@ test('the weather on the panel is the one that is ordered, in each style, also w
     await nextFrame();
     expect(await press(), style).toEqual([own, ...SUGGESTED]);
   }
+  // A shape that the model does not list stays, too.
   changeParams(generator, recipeDefaults());
+  changeParams(generator, { aspect: '21:9' });
   const record = { id: 'param', type: 'param', x: 700, y: 20, params: { styleId: 'neoch', styleName: '新中式' } };
   await paramKind.build(record, { deferMedia: false });
   connect({ from: 'param', to: generator.vdId, port: 'params' });
   await nextFrame();
   expect(await press()).toEqual([OWN.neoch, ...SUGGESTED]);
+  expect(generator.vdParams.aspect).toBe('21:9');
 });
 
 test('where only marks are followed, nothing else can be chosen; an unmarked picture takes the choices', async () => {

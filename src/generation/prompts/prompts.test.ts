@@ -43,6 +43,8 @@ test('a concept tells of people only when there are some', () => {
 test('each camera is asked for with the rules that hold for its pictures', () => {
   const [alone = ''] = prompts({});
   expect(alone).not.toMatch(/图2|机位/);
+  const [floor] = prompts({ mode: 'plan', cameras: [{ sourceIndex: 0, isStyle: true }] });
+  expect(floor).not.toContain('机位');
 
   const cameras = [{ sourceIndex: 0 }, { sourceIndex: 2, hasMarkPicture: true, markInstruction: '换掉茶几' }];
   const referenceMode = 'atmosphere' as const;

@@ -35,7 +35,7 @@ export function refinedPrompt({ mode, params, hasStyleReference, isFinished, isS
   const changed = [byReference, byWords].filter(Boolean).join('，');
   const [seen, wanted] = isFinished
     ? [`已经完成的${what}`, `${changed ? `${changed}，并` : '只'}提升清晰度与细节`]
-    : ['当前机位的原图', changed || `输出清晰的${what}`];
+    : ['原图', changed || `输出清晰的${what}`];
   return [
     `图1是${seen}${isStyle ? '，也是整组图的风格参考' : ''}${isFinished ? '，在它的基础上精修' : ''}：${kept}${look}都保持图1不变，${wanted}。`,
     hasStyleReference && mode === DESIGN_MODE_CONCEPT && CONCEPT_REFERENCE[normalizeMode(params.referenceMode)],

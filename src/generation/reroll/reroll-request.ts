@@ -12,6 +12,7 @@ import { isOfGroup, rerollConsistencyPrompt } from '../prompts/consistency-promp
 import { referenceRules } from '../prompts/reroll-prompt';
 import { MARK_DIVISION, UNSAID_CHANGE, withoutCameraLine } from '../prompts/rules';
 import { cameraPrompt, isFreeView, materialsFor, type RunFacts, runRecipe } from '../prompts/run-prompt';
+import { weatherOf } from '../recipes/blocks';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { type GenerationContext, refinedParams, storedContext } from '../results/generation-context';
@@ -112,9 +113,12 @@ export async function rerollRequest(
     : '';
   const sent = conditioned || picture;
 
+  const weather = weatherOf(params);
   const now = {
     ...context,
     lightConfig: light.config,
+    // The user chose another one than the others have. A light brings its own.
+    changedWeather: refines && !light.config && weatherOf(refines) !== weather ? weather : '',
     markInstruction: instruction,
     keepsLook: wasMarked || (!isOwnReference && instruction !== '' && context.parentResultId !== ''),
     hasStyleReference: isOwnReference,

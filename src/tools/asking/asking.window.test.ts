@@ -128,6 +128,10 @@ test.each([
   removeEdges(({ from }) => from === made.vdId);
   afterMutation();
   expect(wordsOf(generator)).toBe(typed || '暖木书房');
+  // Another tool that has no words yet takes nothing away.
+  connect({ from: (await card('reverse')).vdId, to: generator.vdId, port: 'prompt' });
+  afterMutation();
+  expect(wordsOf(generator)).toBe(typed || '暖木书房');
 });
 
 test.each(['card', 'note'])(

@@ -34,7 +34,7 @@ interface CardOp {
   end?: Point;
   points?: Point[];
   on?: undefined;
-  of?: undefined;
+  of?: string;
 }
 
 export type StoredOp = DrawOp | CardOp;

@@ -1,5 +1,5 @@
 import { amount, text } from '../../canvas/cards/record-fields';
-import { camerasGiven, picturesGiven } from '../../canvas/graph/given-pictures';
+import { camerasGiven, type GivenCamera, picturesGiven } from '../../canvas/graph/given-pictures';
 import { presentNode } from '../../canvas/stage/merged-nodes';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { type StoredOp, storedOps } from '../drawing/shapes';
@@ -47,9 +47,13 @@ export function areasOf(card: InpaintNode, on = sourceOf(card)?.vdId): readonly 
 }
 
 /** Whether the picture comes from a card with marks: there, the user can choose another one, and come back to this one. */
-export function isBeneathMarks({ vdSourceId }: InpaintNode, on: string | undefined): boolean {
-  const cameras = picturesGiven(presentNode(vdSourceId)).flatMap(camerasGiven);
-  return cameras.some(({ picture, by }) => picture !== by && picture.vdId === on);
+export function isBeneathMarks(card: InpaintNode, on: string | undefined): boolean {
+  return camerasOf(card).some(({ picture, by }) => picture !== by && picture.vdId === on);
+}
+
+/** All pictures that the card can show. */
+export function camerasOf({ vdSourceId }: InpaintNode): GivenCamera[] {
+  return picturesGiven(presentNode(vdSourceId)).flatMap(camerasGiven);
 }
 
 /** The model that works for a card: the chosen one, else the first that is offered. Undefined when there is none. */

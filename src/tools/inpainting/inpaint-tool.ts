@@ -6,7 +6,7 @@ import { isRecord } from '../../contract/plain';
 import { buttonRow, cardButton } from '../card/buttons';
 import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from '../card/measures';
 import { clearDrawing, dropLastStroke } from '../drawing/drawing';
-import { type DrawOp, isOnPicture } from '../drawing/shapes';
+import type { DrawOp } from '../drawing/shapes';
 import { sourceOf } from '../tool-source';
 import type { Drawing, Tool } from '../tools';
 import {
@@ -34,9 +34,10 @@ const drawing: Drawing<Inpainting> = {
   read: (card) => areasOf(card),
   change(card, change, on = card.vdDrawnOnId || (sourceOf(card)?.vdId ?? card.vdSourceId)) {
     const own = areasOf(card, on);
-    const others = card.vdInlineOps.filter((op) => !own.includes(op));
+    // From now on, those of earlier versions need to say themselves of which picture they are.
+    const others = card.vdInlineOps.flatMap((op) => (own.includes(op) ? [] : { ...op, of: op.of || card.vdDrawnOnId }));
     const ops = change(own, on);
-    const drawn = isBeneathMarks(card, on) ? ops.map((op) => (isOnPicture(op) ? { ...op, of: on } : op)) : ops;
+    const drawn = isBeneathMarks(card, on) ? ops.map((op) => ({ ...op, of: on })) : ops;
     return { vdInlineOps: [...others, ...drawn], vdDrawnOnId: ops.length > 0 ? on : '' };
   },
 };

@@ -121,15 +121,16 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
 
 test('beneath marks, the card shows the picture that is chosen there, and each keeps the areas that are drawn on it', async () => {
   for (const [place, id] of ['room', 'hall'].entries()) {
-    await putNode({ id, type: 'image', x: -3000, y: 900 * place, ow: 400, oh: 300, src: await chart(400, 300) });
+    const [ow, oh] = [400 + place, 300];
+    await putNode({ id, type: 'image', x: -3000, y: 900 * place, ow, oh, src: await chart(ow, oh) });
   }
   const marks = createToolNode('mark', nodeById('room') ?? undefined, { at: { x: 0, y: 0 } });
   connect({ from: 'hall', to: marks.vdId, port: 'image' });
   const made = createToolNode('inpaint', marks, { at: { x: 500, y: 0 } });
   setView({ x: 0, y: 0, scale: 1 });
-  const draw = async (x: number) => {
-    await expect.poll(() => cardPictures(made).every((picture) => pictureTransform(picture))).toBe(true);
-    hands.drag(pointOnPicture(made, x, 0.2), pointOnPicture(made, x + 0.2, 0.4));
+  const draw = async (x: number, card = made) => {
+    await expect.poll(() => cardPictures(card).every((picture) => pictureTransform(picture))).toBe(true);
+    hands.drag(pointOnPicture(card, x, 0.2), pointOnPicture(card, x + 0.2, 0.4));
   };
   const shown = (card = made) =>
     isInpaintNode(card) && [sourceOf(card)?.vdId, areasOf(card).map(({ points }) => points?.[0]?.x.toFixed(1))];
@@ -139,14 +140,22 @@ test('beneath marks, the card shows the picture that is chosen there, and each k
   if (isInpaintNode(made)) expect(await runInlineInpaint(made, '换成绿植')).toMatchObject({ ending: 'refused' });
   await draw(0.5);
   expect(shown()).toEqual(['hall', ['0.5']]);
+  engine.fates.push(async () => refusal(400, 'content policy'));
+  if (isInpaintNode(made)) await runInlineInpaint(made, '换成绿植');
   await aMoment();
   clickOn(marks, '机位 1');
   expect(shown()).toEqual(['room', ['0.1']]);
+  const failed = canvasNodes().find(isErrorNode);
+  if (failed) await retryErrorNode(failed);
+  expect(results()).toMatchObject([{ vdWorkedOnId: 'hall' }]);
 
   // So it was stored when a card had areas of one picture only.
-  const earlier = { ...nodeKind('tool')?.write(made), id: 'earlier', drawnOn: 'hall' } as NodeRecord;
-  earlier.inlineOps = [earlier.inlineOps].flat().map((op) => ({ ...Object(op), of: undefined }));
-  expect(shown((await putNode(earlier)) as ToolNode)).toEqual(['room', []]);
+  const record = { ...nodeKind('tool')?.write(made), id: 'earlier', x: 0, y: 400, drawnOn: 'hall' } as NodeRecord;
+  record.inlineOps = [record.inlineOps].flat().map((op) => ({ ...Object(op), of: undefined }));
+  const earlier = (await putNode(record)) as ToolNode;
+  expect(shown(earlier)).toEqual(['room', []]);
+  await draw(0.7, earlier);
+  expect(shown(earlier)).toEqual(['room', ['0.7']]);
   deleteNodes(new Set(['earlier']));
   await aMoment();
   clickOn(made, '清空');

@@ -1,6 +1,8 @@
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
+import type { GivenCamera } from '../../canvas/graph/given-pictures';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
+import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { refuseIfBusy } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { hasKey, refuseWithoutKey } from '../../generation/controls/ask-for-key';
@@ -14,7 +16,7 @@ import { type EditRecipe, isSameEdit } from '../masked-edit/edit-recipe';
 import { maskedEditTask, REPAINTING } from '../masked-edit/run';
 import { saidOfSource, sourceOf } from '../tool-source';
 import { takeAreas } from './area-mask';
-import { areasOf, type InpaintNode, inpaintModelNow } from './inpaint-card';
+import { areasOf, camerasOf, type InpaintNode, inpaintModelNow } from './inpaint-card';
 
 /**
  * Has what is drawn on a card repainted, in the words that the user is asked for unless they are given. `again` is the card of
@@ -48,11 +50,12 @@ async function askForRequest({ vdId }: InpaintNode): Promise<string> {
 
 /** Has the area of an earlier try repainted once more, in the same words, by the model that the card names now. */
 export async function repaintAgain(card: InpaintNode, recipe: EditRecipe, again: ErrorNode): Promise<WorkOutcome> {
-  const source = sourceOf(card);
+  const { area, prompt } = recipe;
+  const isAsked = ({ picture }: GivenCamera) => mediaNodeSource(picture) === area.picture.source;
+  const source = camerasOf(card).find(isAsked)?.picture ?? sourceOf(card);
   if (!source) return refuse(saidOfSource(card) || '找不到来源图片');
   const option = inpaintModelNow(card);
   if (!option) return refuseWithoutKey(engineOfRecipe());
-  const { area, prompt } = recipe;
   return repaint(card, source, { ...option, prompt, ...area, maskDataURL: async () => area.maskDataURL }, again);
 }
 

@@ -21,7 +21,7 @@ function standInColumns(boxes: readonly Box[]): boolean {
 }
 
 function fromTheTop(one: Box, other: Box): number {
-  return one.y - other.y || one.x - other.x;
+  return Math.round(one.y) - Math.round(other.y) || one.x - other.x;
 }
 
 function inReadingOrder(one: Box, other: Box): number {

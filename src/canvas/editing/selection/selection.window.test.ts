@@ -175,6 +175,17 @@ test('Ctrl+A selects in reading order and leaves a collage as it lies; Escape cl
   expect([selected(), transformer().nodes()]).toEqual([[], []]);
 });
 
+test('pictures in columns that begin on one line are read from the left, whatever their heights are', () => {
+  clearScene();
+  const heights = [200, 560 / 3, 150, 150];
+  const cards = heights.map((height, place) => {
+    const [x, y] = [100 + 300 * (place % 2), place < 2 ? 100 : 400];
+    return putCard(`${place + 1}`, x, y, 200, height);
+  });
+  setSelection(cards);
+  expect(selected()).toEqual(['1', '2', '3', '4']);
+});
+
 test('more than fifty nodes get no handles, and each only once', () => {
   for (let count = 0; count < 47; count += 1) put(`more ${count}`, 3000 + count, 0);
   const all = canvasNodes();

@@ -29,6 +29,8 @@ import { pasteFromClipboard } from './import/paste';
 /** A copied picture, with the project that its file lies in. */
 interface CopiedImage {
   record: NodeRecord;
+  /** With what it was made, for other projects. */
+  made: Record<string, unknown> | undefined;
   from: ProjectScope;
 }
 
@@ -72,6 +74,14 @@ export function hasCopiedImages(): boolean {
   return copied.length > 0;
 }
 
+/** What another project can know of how a picture was made. One that was enlarged or repainted has it from its original. */
+function madeWith(node: CanvasNode | undefined, passed: readonly CanvasNode[] = []): CopiedImage['made'] {
+  if (!node || !isImageNode(node) || passed.includes(node)) return undefined;
+  const made = Object.entries(asRecord(node.vdGenerationContext)).filter(([name]) => MADE_WITH.has(name));
+  if (made.length) return Object.fromEntries(clonePlain(made));
+  return madeWith(presentNode(node.vdWorkedOnId || node.vdSourceId), [...passed, node]);
+}
+
 /** Other programs get the first of them, as it is seen. */
 export async function copySelectedImages(): Promise<void> {
   const from = projectScope();
@@ -84,7 +94,7 @@ export async function copySelectedImages(): Promise<void> {
   origin = { x: x + width / 2, y: y + height / 2 };
   copied = images.flatMap((node) => {
     const record = nodeKind(node.vdType)?.write(node);
-    return record && from ? [{ record: clonePlain(record), from }] : [];
+    return record && from ? [{ record: clonePlain(record), made: madeWith(node), from }] : [];
   });
   isOvertaken = false;
   say(`已复制 ${copied.length} 张图`);
@@ -166,7 +176,7 @@ function wayOf(first: CanvasNode, wished: Point): Point {
 
 /** Makes a copy of one copied picture; fails with the reason why there is none. */
 async function paste(
-  { record: original, from }: CopiedImage,
+  { record: original, made, from }: CopiedImage,
   scope: ProjectScope,
   showing: AbortSignal,
 ): Promise<CanvasNode> {
@@ -177,8 +187,7 @@ async function paste(
   if (!isAtHome) {
     record.src = await fileFor(text(original.src) ?? '', from, scope);
     for (const field of BOUND_TO_PROJECT) delete record[field];
-    const made = Object.entries(asRecord(record.generationContext)).filter(([name]) => MADE_WITH.has(name));
-    record.generationContext = made.length ? Object.fromEntries(made) : undefined;
+    record.generationContext = clonePlain(made);
   }
   const present = isAtHome ? presentNode(original.id) : undefined;
   const node = !showing.aborted && (await instantiateNodeRecord(record, present));

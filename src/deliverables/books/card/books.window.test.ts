@@ -95,15 +95,17 @@ test('selected pictures make a book, and go with their edges; an undo brings the
   expect(canvasNodes().filter(isLayoutNode).map(labels)).toEqual(['甲乙丙丁']);
 });
 
-test('a picture that was taken out of a book comes back when it is connected or dropped there once more', async () => {
+test('a picture that was taken out of a book comes back with its words when it is connected or dropped there once more', async () => {
   const [one, other] = [await putPicture('甲'), await putPicture('乙')];
   setSelection([one, other], true);
   const card = makeBook();
+  card.vdLayout.pageCopy = [{ start: 0, pictures: ['甲'], title: '湖光', body: '' }];
   expect(canEnd(one, card, 'out')).toBe(false);
   rewriteBook(card, { ...withItems(card.vdLayout, card.vdLayout.items.slice(1)), dropped: ['甲'] });
   expect([labels(card), canEnd(one, card, 'out')]).toEqual(['乙', true]);
   connectAll({ nodes: [one], side: 'out' }, card);
   expect([labels(card), card.vdLayout.dropped]).toEqual(['乙甲', []]);
+  expect(card.vdLayout.pageCopy).toContainEqual({ start: 1, pictures: ['甲'], title: '湖光', body: '' });
   await undo();
   expect(labels(card)).toBe('乙');
   await givePictures({ node: card, zone: '' }, { nodes: [one, other], incoming: [] });

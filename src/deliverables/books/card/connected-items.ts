@@ -13,7 +13,7 @@ import { layoutItemFromNode } from '../config/items';
 import { type LayoutConfig, type LayoutItem, layoutConfigDefaults, usualColumns } from '../config/layout-config';
 import { presentLayout } from '../plan/book';
 import { mergedBook } from '../plan/merged-book';
-import { withItems } from '../plan/page-copy';
+import { withItems, withKnownWords } from '../plan/page-copy';
 import type { LayoutNode } from './layout-node';
 import { bookHasChanged } from './shown-page';
 
@@ -81,11 +81,11 @@ export function takeResults(card: LayoutNode): void {
 /** Until a book has several pictures, nobody has said how many a page is to have. */
 function withMore(layout: LayoutConfig, added: readonly LayoutItem[]): LayoutConfig {
   const items = [...layout.items, ...added];
-  return {
+  return withKnownWords({
     ...layout,
     items,
     columns: layout.items.length > 1 ? layout.columns : Math.max(layout.columns, usualColumns(items)),
-  };
+  });
 }
 
 /** Of a run of which a book has some pictures, the user has taken the others out. */

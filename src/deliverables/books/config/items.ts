@@ -18,6 +18,9 @@ import type { LayoutConfig, LayoutItem } from './layout-config';
 const UNNAMED = '效果图';
 const DROPPED = '拖入图片';
 
+/** Photographs and drawings are often called by what a rendering does not show any more. */
+const BEFORE_IT = /[\s_.·-]*(?:毛坯|白模|素模|线稿|草图|手绘|现场|现状|改造前|装修前)(?:房|图|照片?)*[\s_.·-]*/g;
+
 /** How free views of a concept begin. */
 const CONCEPT = /^概念 · /;
 
@@ -43,8 +46,9 @@ function toldRoom(room = ''): string {
   return room.trim() === UNNAMED_ROOM ? '' : room;
 }
 
-/** Files are often numbered for their order alone, as 01 客厅 and 2-卧室 are, and not 12 栋, 90 后婚房 or 08 栋. */
-const NUMBERED = /^(\d+[-_.、]\s*(?=\D)|0\d+\s*(?![栋幢座号楼层室年月])(?=\p{Script=Han}))/u;
+/** Files are often numbered for their order alone, as 01 客厅, 2-卧室 and 10 书房 are, and not 12 栋, 90 后婚房 or 00后婚房. */
+const NUMBERED =
+  /^(\d+[-_.、]\s*(?=\D)|0\d+\s*(?![栋幢座号楼层室年月后])(?=\p{Script=Han})|\d{2}\s+(?![栋幢座号楼层室房厅人件平米年月期度种后方]|小时)(?=\p{Script=Han}))/u;
 
 /** What stands below a picture; empty where there is nothing to say that a client would understand. */
 export function captionOf({ label, room }: Pick<LayoutItem, 'label' | 'room'>): string {
@@ -62,9 +66,10 @@ export function captionsOf(items: readonly LayoutItem[]): ReadonlyMap<LayoutItem
   const partsOf = ({ view = '' }: LayoutItem) => view.split(' · ');
   return new Map(
     called.map(([caption, item]) => {
-      const others = (alike.get(caption) ?? []).map(partsOf);
+      // Where nothing tells the room, styles that are compared have their names; a camera's number says nothing there.
+      const others = (alike.get(caption) ?? []).filter(({ view }) => caption || view).map(partsOf);
       const own = partsOf(item).filter((part) => !others.every((parts) => parts.includes(part)));
-      return [item, caption && joined(caption, ...own)];
+      return [item, joined(caption, ...own.filter((part) => caption || !/^机位/.test(part)))];
     }),
   );
 }
@@ -82,7 +87,8 @@ function calledBy(node: CanvasNode): Pick<LayoutItem, 'label' | 'view'> {
     if (!name || isToolNode(each)) continue;
     if (!isOfView(name, style)) {
       const label = name.replace(/ · 正稿$/, '');
-      return { label: view ? captionOf({ label, room: toldRoom(each.vdRoom) }) : label, view };
+      const shown = { label: label.replace(BEFORE_IT, ' '), room: toldRoom(each.vdRoom) };
+      return { label: view ? captionOf(shown) : label, view };
     }
     // What it began with is often a plan, and shows something else.
     if (CONCEPT.test(name)) return { label: view ? '' : '概念效果图', view: view ?? name.replace(CONCEPT, '') };

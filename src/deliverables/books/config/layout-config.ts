@@ -19,7 +19,7 @@ export interface LayoutItem extends SeenPicture {
 
 /** The words of a page of pictures. They belong to these, and go where most of them go. */
 export interface LayoutPageCopy {
-  /** The place of the first of them in the book, from 0. */
+  /** The place of the first of them in the book, from 0; -1 while none of them is there. */
   start: number;
   /** For which pictures it was written: their nodes or, where they have none, their files. Earlier versions have not noted it. */
   pictures?: string[] | undefined;

@@ -87,13 +87,14 @@ test.each([
 });
 
 test.each([
-  ['nine wide', 9, 1.5, 2],
-  ['four very wide', 4, 1.78, 2],
-  ['five upright', 5, 0.75, 2],
-  ['five wide', 5, 1.5, 0],
-])('%s pictures of one shape fill their page rather than being of one size', (_, count, shape, place) => {
+  ['nine wide', Array(9).fill(1.5), 2],
+  ['four very wide', Array(4).fill(1.78), 2],
+  ['five upright', Array(5).fill(0.75), 2],
+  ['five wide', Array(5).fill(1.5), 0],
+  ['a panorama and four wide', [1.78, 1.78, 1.78, 2.35, 1.5], 2],
+])('%s pictures fill their page rather than being of one size', (_, shapes, place) => {
   const page = PAGES[place] as (typeof PAGES)[0];
-  const { boxes } = arrangePage(Array(count).fill(shape), pageWith(page, 40_000));
+  const { boxes } = arrangePage(shapes, pageWith(page, 40_000));
   const seen = boxes.reduce((sum, { width, height }) => sum + width * height, 0);
   expect(seen / (page.width * page.height)).toBeGreaterThan(0.6);
 });

@@ -49,13 +49,13 @@ const UNUSED = 1.2;
 const LEAST_WIDE = 0.56;
 /** No picture should be so many times as large as another, twice as wide and high, unless their shapes are further apart. */
 const MOST_UNEVEN = 4;
-/** Where all have about the same shape, they should have about the same size, too, unless they become so much smaller, or narrow, by that. */
+/** Where all have about the same shape, they should have about the same size, too, unless they become so much smaller by that. */
 const SAME_SHAPE = 1.15;
 const SAME_SIZE = 1.5;
 const MUCH_SMALLER = 0.7;
 /** How soon pictures of too different sizes are worse than smaller ones, and from where on the small ones look like stamps. */
 const FAIRNESS = 2.5;
-const STAMPS = 1.5;
+const STAMPS = 3;
 /** What stamps cost, and an empty half: almost anything is better. */
 const UGLY = 1;
 /** Edges that are closer than so many gaps, and not level, look like a mistake. Pictures count less then. */
@@ -93,8 +93,7 @@ export function arrangePage(shapes: readonly number[], space: PageSpace): Arrang
     }
   }
   const [largest = none, even = largest] = bests.map(({ arranged }) => arranged);
-  const isSmall = sumOf(even.boxes, areaOf) < MUCH_SMALLER * sumOf(largest.boxes, areaOf);
-  return isSmall || (areNarrow(even.boxes, width) && !areNarrow(largest.boxes, width)) ? largest : even;
+  return sumOf(even.boxes, areaOf) < MUCH_SMALLER * sumOf(largest.boxes, areaOf) ? largest : even;
 }
 
 function waysToPlace(rows: readonly Row[], space: PageSpace): Way[] {

@@ -30,7 +30,7 @@ const WIDEST = 2.4;
 /** What is free then stands partly above the words, and no more than this. */
 const MOST_ABOVE = 40;
 /** Where a wide picture leaves more of the page free, a part of that is above it. */
-const MOST_FREE = 0.25;
+const MOST_FREE = 0.3;
 const ABOVE_HERO = 0.38;
 /** From a picture in the corner to the title below it. */
 const ABOVE_TITLE = 50;

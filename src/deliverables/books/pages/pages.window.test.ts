@@ -133,9 +133,12 @@ test.each(['16:9', '1:1', 'A4'] as const)(
   },
 );
 
-test('a panorama spans the cover of a wide book', async () => {
-  const [hero] = (await piecesOfPage(bookWith([3], { aspect: '16:9' }), 0)).filter(isPicture);
-  expect(hero?.width).toBe(1600);
+test.each([
+  ['16:9', 3, '云栖湖畔私宅方案'],
+  ['1:1', 2.35, '绿城桂语江南 B3-2-2704 中式大平层软装设计'],
+] as const)('a panorama spans the cover of %s from its upper edge', async (aspect, shape, title) => {
+  const [hero] = (await piecesOfPage(bookWith([shape], { aspect, title }), 0)).filter(isPicture);
+  expect(hero).toMatchObject({ y: 0, width: aspect === '1:1' ? 1400 : 1600 });
 });
 
 test('texts are set as Chinese ones are: no line begins with a full stop, none sticks out, and long titles are whole', async () => {

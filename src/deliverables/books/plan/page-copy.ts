@@ -42,11 +42,11 @@ export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): Page
   return { title, body: `${rooms.join('、') || '设计'}通过${shown}呈现${end}` };
 }
 
-/** What can be seen in all of these pictures. */
+/** What these pictures show together. */
 function subjectOf(items: MediaPage['items']): string {
-  const has = (kind: RegExp) => items.some(({ label, room }) => kind.test(label) || kind.test(room));
-  if (has(DRAWING)) return has(SAMPLE) ? '完整的设计思路' : '空间关系与整体布局';
-  return has(SAMPLE) ? '材质与色彩的搭配' : '空间关系、材质触感与光影层次';
+  const shows = (kind: RegExp) => (item: LayoutItem) => kind.test(item.label) || kind.test(item.room);
+  if (items.some(shows(DRAWING))) return items.some(shows(SAMPLE)) ? '完整的设计思路' : '空间关系与整体布局';
+  return items.every(shows(SAMPLE)) ? '材质与色彩的搭配' : '空间关系、材质触感与光影层次';
 }
 
 /** The rooms that pictures are in; none where one of them is in no room: what is said of the others would be wrong for it. */
@@ -125,9 +125,10 @@ export function withKnownWords<Book extends LayoutConfig>(book: Book): Book {
 
 /** The words of a book that is `shown` with other pictures, or in another order, and those of the pictures that it lacks there. */
 export function wordsAmongAll(book: LayoutConfig, shown: LayoutConfig): LayoutPageCopy[] {
-  const keys = new Set(shown.items.map(keyOf));
+  const copies = copiesOf(shown);
+  const keys = new Set([...shown.items.map(keyOf), ...copies.flatMap(({ pictures }) => pictures)]);
   const hidden = copiesOf(book).filter(({ pictures }) => !pictures.some((key) => keys.has(key)));
-  return placed([...copiesOf(shown), ...hidden], book.items);
+  return placed([...copies, ...hidden], book.items);
 }
 
 /** Words, and all the pictures for which they were written. */
@@ -148,13 +149,14 @@ function copiesOf(layout: LayoutConfig): KnownCopy[] {
   });
 }
 
-/** In the order of the pictures. Words of which no picture is left go with the last one. */
+/** In the order of the pictures. Words of which no picture is left stay, for when one is back. */
 function placed(copies: readonly KnownCopy[], items: readonly LayoutItem[]): LayoutPageCopy[] {
   const places = new Map(items.map((item, place) => [keyOf(item), place]));
+  const owned = copies.filter(({ pictures }) => pictures.length > 0);
   return inOrder(
-    copies.flatMap((copy) => {
-      const start = Math.min(...copy.pictures.map((key) => places.get(key) ?? Number.POSITIVE_INFINITY));
-      return Number.isFinite(start) ? [{ ...copy, start }] : [];
+    owned.map((copy) => {
+      const [start = -1] = copy.pictures.flatMap((key) => places.get(key) ?? []).toSorted((one, other) => one - other);
+      return { ...copy, start };
     }),
   );
 }

@@ -31,10 +31,11 @@ test.each([
     '设计通过橡木地板小样、亚麻面料呈现材质与色彩的搭配，',
   ],
   [['', ''], ['亚麻布', '大理石 2'], '亚麻布 / 大理石 2', '设计通过亚麻布、大理石 2呈现材质与色彩的搭配，'],
+  [['', ''], ['客厅', '大理石'], '客厅 / 大理石', '设计通过客厅、大理石呈现空间关系、材质触感与光影层次，'],
   [['', ''], ['原始结构图', '洞石样板'], '原始结构图 / 洞石样板', '设计通过原始结构图、洞石样板呈现完整的设计思路，'],
   // The numbers of files and cameras are the designer's.
   [['', ''], ['01 客厅', '12 栋外立面'], '客厅 / 12 栋外立面', '设计通过客厅、12 栋外立面呈现'],
-  [['', ''], ['90 后婚房', '24 小时书店'], '90 后婚房 / 24 小时书店', '设计通过90 后婚房、24 小时书店呈现'],
+  [['', ''], ['00后婚房', '24 小时书店'], '00后婚房 / 24 小时书店', '设计通过00后婚房、24 小时书店呈现'],
   [['客厅', '客厅'], ['02 IMG_2041 客厅', '奶油风 · 机位 1'], '客厅', '客厅通过 2 张画面呈现'],
   [['', ''], ['奶油风 · 机位 1', '奶油风 · 机位 2'], '空间叙事', '设计通过 2 张画面呈现'],
 ])('until somebody writes it, the copy of a page with rooms %j and names %j speaks of all its pictures', (...page) => {
@@ -73,6 +74,18 @@ test('words stay with most of their pictures when one is taken out or moved, and
   if (!page) throw new Error('it has pages');
   setLayoutPageCopy(book, page, { ...layoutPageCopy(book, page), body: '只写了正文' });
   expect(book.pageCopy[0]).toMatchObject({ start: 0, title: '', body: '只写了正文' });
+});
+
+test('words are there again when their pictures come back, though all of them had gone', () => {
+  const items = Array.from('甲乙丙', (label) => ({ sourceNodeId: label, src: '', label, room: '' }));
+  const book = { ...layoutConfigDefaults(items), columns: 1, pageCopy: [{ start: 1, title: '厨房', body: '' }] };
+  const without = withItems(book, items.toSpliced(1, 1));
+  const again = withItems(without, items);
+  const titles = [without, again].map((each) => layoutMediaPages(each).map((page) => layoutPageCopy(each, page).title));
+  expect(titles).toEqual([
+    ['甲', '丙'],
+    ['甲', '厨房', '丙'],
+  ]);
 });
 
 test('whatever leaves a book, one by one or at once: no page stands under the words of another room', () => {
