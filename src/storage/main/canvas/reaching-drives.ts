@@ -1,3 +1,4 @@
+import { dirname } from 'node:path';
 import { driveOf } from '../../../desktop/main/drives';
 import { projectFilePath } from '../projects/project-file';
 import { inFileThread } from './file-threads';
@@ -13,7 +14,8 @@ const questions = new Map<string, Promise<void>>();
  * threads that it was given, and nothing could be read or written on any other drive.
  */
 export function driveAnswers(projectPath: string): Promise<void> {
-  const drive = driveOf(projectPath);
+  // One question for all projects of a folder: each takes a thread, and the list of projects wants all their covers at once.
+  const drive = driveOf(dirname(projectPath));
   if (performance.now() - (answers.get(drive) ?? Number.NEGATIVE_INFINITY) < JUST_NOW) return Promise.resolve();
   const question = questions.get(drive) ?? ask(projectPath, drive);
   questions.set(drive, question);
