@@ -308,6 +308,8 @@ const EVENTS: Record<string, { orders: number; skip?(feature: Feature): boolean;
         await mergeWithAnother(cards());
         await run();
         await comes('pictures');
+        // Where what it was made from lies.
+        expect(made().map((node) => node.position())).not.toContainEqual({ x: 0, y: 0 });
         for (const group of groupsOnCanvas()) await expandCollapsedCard(group);
         await comes('pictures');
       },

@@ -76,6 +76,7 @@ function roomInName(photograph: CanvasNode): string {
 /** Adds pictures for good, as far as there is room. */
 export function addPictures(nodes: readonly CanvasNode[]): void {
   const ids = new Set(nodes.map(({ vdId }) => vdId));
+  takenOut = new Set([...takenOut].filter((id) => !ids.has(id)));
   const known = attachments.map((each) => (ids.has(each.id) ? { ...each, isAdded: true } : each));
   const fresh = nodes.filter(({ vdId }) => !known.some(({ id }) => id === vdId));
   const room = MOST_PICTURES - known.length;
@@ -144,13 +145,13 @@ export function takePictures(ids: readonly string[]): void {
   change(nodes.flatMap((node) => attachmentOf(node, false)));
 }
 
-/** Cards can show another result by now. What is locked stays as it was. */
+/** Some can have been deleted, and cards can show another result by now. What is locked stays as it was while it is there. */
 export function refreshPictures(): void {
-  if (holder) return;
   const now = attachments.flatMap((each) => {
     const node = nodeById(each.id);
     const info = nodeInfo(node);
     if (!node || !info) return [];
+    if (holder) return each;
     if (info.src !== each.src) void bringThumbnail(node);
     return { ...each, ...info };
   });
@@ -160,6 +161,11 @@ export function refreshPictures(): void {
 export function removePicture(id: string): void {
   takenOut = new Set([...takenOut, id]);
   change(attachments.filter((each) => each.id !== id));
+}
+
+/** Whether the user has taken one of these pictures out since they have selected others. */
+export function isAnyTakenOut(pictures: readonly PlannedPicture[]): boolean {
+  return pictures.some(({ id }) => takenOut.has(id));
 }
 
 export function clearPictures(): void {

@@ -35,8 +35,9 @@ export function unheeded<Picture extends PictureAtHand>(
     const isCounting = named.length ? !text.includes('它') : !isOfNames;
     return isCounting && [count, ...these].some((amount) => !amounts.includes(amount));
   };
-  const isForSome = ({ signs, text }: Part) =>
-    /不全/.test(signs) || (/余/.test(signs) && !/留/.test(signs) && !/失败|没|缺|漏/.test(text));
+  // `保留吊顶，其余渲成现代风` is of the rest of each room.
+  const isOfRooms = atHand.length === 1 || parts.some(({ signs }) => /留/.test(signs));
+  const isForSome = ({ signs }: Part) => /不全/.test(signs) || (/余/.test(signs) && !isOfRooms);
   // Which of several pictures are concepts, nobody knows.
   const isOfKind = ({ text }: Part) => pictures.length > 1 && /(?:概念|意向|平面)图/.test(text);
 
@@ -46,7 +47,7 @@ export function unheeded<Picture extends PictureAtHand>(
   const isOtherAmount = wanted && ![each, pictures.length, each * pictures.length].includes(wanted.wanted);
   const lost =
     parts.find((part) => isTorn(part) || isOfKind(part)) ??
-    now.find((part) => isMiscounted(part) || (isForSome(part) && atHand.length > 1 && !left.length)) ??
+    now.find((part) => isMiscounted(part) || (isForSome(part) && !left.length)) ??
     (request.task === 'render' && isOtherAmount ? wanted : undefined);
   if (lost || isOfNames) return lost?.text ?? '';
 

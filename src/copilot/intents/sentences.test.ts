@@ -840,6 +840,18 @@ test.each(Object.entries(SOME))('the last look before %s are bought sees all oth
   expect(texts(ordered.filter((order) => !held(order, atHand)))).toEqual([]);
 });
 
+test.each([
+  ['保留吊顶，其余渲成现代风', false],
+  ['失败的重新来一遍', false],
+  ['把平面图渲染成效果图', true],
+  ['不用全部渲染，随便渲', true],
+])('whether %s waits for a press with four pictures at hand: %s', (text, waits) => {
+  const atHand = PICTURES.slice(0, 4);
+  const { request } = readSentence(text, ROOMS);
+  const order = request && orderFor(request, atHand, []);
+  expect(order && !isUnclear(order) && !!unheeded(order, atHand)).toBe(waits);
+});
+
 const PUT_OFF = [
   ...[
     '等一下再…',

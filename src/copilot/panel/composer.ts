@@ -77,7 +77,9 @@ function chip({ id, label, room, resultIndex, thumbnail }: CopilotAttachment, in
     const node = nodeById(id);
     if (node) focusCanvasNode(node);
   };
-  const name = joined(label, room, `机位/结果 ${resultIndex + 1}`);
+  // Most photographs are called by their rooms.
+  const rooms = room.split(' ').filter((each) => !label.includes(each));
+  const name = joined(label, rooms.join(' '), `机位/结果 ${resultIndex + 1}`);
   return html`
     <div class="copilot-chip" role="listitem">
       <button type="button" title=${name} aria-label=${name} @click=${look}>

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { afterMutation } from '../../canvas/stage/after-mutation';
@@ -337,6 +338,7 @@ const CHANGES: [what: string, happens: () => unknown, shown: object][] = [
   ['another model is taken', recipe({ model: 'flux-max' }), { 模型: expect.stringMatching(/max/i) }],
   ['another style is taken', recipe({ styleId: 'wabi', styleName: '侘寂' }), { 风格: '侘寂' }],
   ['another size is taken', recipe({ size: '4K' }), { 清晰度: expect.stringContaining('4K') }],
+  ['one is deleted', () => deleteNodes(new Set(['厨房'])), { 上下文图片: '4 张' }],
   ['one is taken out before a question', () => removePicture('厨房') ?? say('原木耐看吗？'), { 上下文图片: '4 张' }],
 ];
 
@@ -353,6 +355,78 @@ test.each(
   expect(details).toMatchObject(shown);
   await say('好的');
   expect(`${bought()} 张`).toBe(details.上下文图片);
+});
+
+test.each([
+  ['a photograph that nobody has selected', () => putPhotograph({ id: '花园', x: 3000 }, '#c7a99a')],
+  ['another style, and the old one again', () => recipe({ styleName: '侘寂' })() ?? recipe({ styleName: '奶油风' })()],
+  ['the mode', () => setCopilotMode('auto')],
+])('a card is bought by 好的 after a change of %s', async (_what, happens) => {
+  await say('渲染');
+  await happens();
+  await say('好的');
+  expect(bought()).toBe(ROOMS.length);
+});
+
+test.each([
+  ['stopped', stop, '书房', '继续'],
+  ['failed', fail, '客厅', '重试'],
+])(
+  'what is missing of a plan that was %s is not bought by words once it is taken out',
+  async (_how, ends, room, words) => {
+    await say('渲染');
+    await ends();
+    const before = bought();
+    removePicture(room);
+    await say(words);
+    expect([lastPlan()?.phase, bought()]).toEqual(['ready', before]);
+  },
+);
+
+test.each([
+  ['渲染第一张', []],
+  ['渲染前三张', ['主卧', '次卧']],
+  ['渲染这五张', ['主卧', '次卧', '厨房', '书房']],
+  ['渲染客厅和主卧', ['主卧']],
+])('no other picture comes in for one that was taken out after %s', async (order, left) => {
+  await say(order);
+  removePicture('客厅');
+  await say('好的');
+  expect([lastPlan()?.phase, bought()]).toEqual([left.length ? 'ready' : 'done', 0]);
+  await say('好的');
+  expect([bought(), left.length ? planned() : []]).toEqual([left.length, left]);
+});
+
+test('换成夜景 is of no other rooms where that which was rendered has been deleted', async () => {
+  setCopilotMode('auto');
+  await say('渲染客厅');
+  deleteNodes(new Set(['客厅']));
+  await say('换成夜景');
+  expect(bought()).toBe(1);
+});
+
+test('what was taken out and added again is one of the pictures, and so is what is made of it', async () => {
+  saveConfig('runninghub', { apiKey: 'any' });
+  removePicture('厨房');
+  addPictures([nodeById('厨房')].flatMap((node) => node ?? []));
+  await say('渲染', '好的', '放大');
+  expect([bought(), planned()?.length]).toEqual([ROOMS.length, ROOMS.length]);
+});
+
+test('what is ordered after one of its pictures was deleted is of the others', async () => {
+  await say('渲染');
+  deleteNodes(new Set(['厨房']));
+  await say('放大');
+  expect(planned()).toEqual(ROOMS.filter((room) => room !== '厨房'));
+});
+
+test('a wish takes the place of the one before for the same thing', async () => {
+  const wished = () => Object.fromEntries(lastPlan()?.plan.details() ?? []).补充要求;
+  await say('渲染客厅，沙发换成墨绿色，地毯换成米色', '把沙发换成白色');
+  expect(wished()).toBe('地毯换成米色；把沙发换成白色');
+  setCopilotMode('auto');
+  await say('好的', '重新渲染，沙发换成灰色');
+  expect([wished(), bought()]).toEqual(['地毯换成米色；沙发换成灰色', 2]);
 });
 
 test('after a run, what is done next is of what was made and added, without what was taken out', async () => {

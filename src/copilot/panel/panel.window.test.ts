@@ -411,6 +411,14 @@ test('an answer reaches its conversation, though that was left and opened again;
   expect(log()).toBe(before + 1);
 });
 
+test('a picture is called by its room once', async () => {
+  await putPhotograph({ id: 'named', label: '厨房', room: '厨房' });
+  await putPhotograph({ id: 'unnamed', x: 300, label: '朝南', room: '书房' });
+  setSelection(canvasNodes(), true);
+  const names = all('.copilot-chip [aria-label]').flatMap(({ title, className }) => (className ? [] : title));
+  expect(names).toEqual(['厨房 · 机位/结果 1', '朝南 · 书房 · 机位/结果 1']);
+});
+
 test('a model learns which picture had a number when it was spoken of', async () => {
   saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
   await putPhotograph({ id: 'dark', label: '北卧' });

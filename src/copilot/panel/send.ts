@@ -2,7 +2,13 @@ import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
 import { reply } from '../chat/chat-reply';
-import { contextPictures, isAnotherSelected, numberedPictures, selectedIds } from '../context/image-context';
+import {
+  contextPictures,
+  isAnotherSelected,
+  isAnyTakenOut,
+  numberedPictures,
+  selectedIds,
+} from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { madeElsewhere } from '../intents/elsewhere';
 import { isUnclear } from '../intents/order-for';
@@ -120,7 +126,11 @@ async function setOff(session: Session, work: PlanWork, answer: (words: string) 
     answer('放到画布的节点在这之后改过，和卡片上写的不一样，没有运行。要照节点现在的设置运行，请按「确认运行」。');
     return;
   }
-  // What has been begun only goes on.
+  // What has been begun only goes on, and cannot do so without some of its pictures.
+  if (work.isBegun && isAnyTakenOut(work.plan.pictures)) {
+    answer(`${CHANGED}，没有运行。要照卡片上的继续，请按它的按钮。`);
+    return;
+  }
   const now = work.isBegun ? work.plan : ((await work.plan.again?.(work)) ?? work.plan);
   if (isUnclear(now)) {
     dropPlan(session, work);

@@ -1,4 +1,5 @@
 import { selectionMoment } from '../../canvas/editing/selection/untouched';
+import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { contextPictures, isAnotherSelected, selectedIds } from '../context/image-context';
 import type { Session } from '../conversation/sessions';
@@ -63,8 +64,9 @@ function isOfOther(request: Request, waiting: PlanWork | null, session: Session)
 /** Whether the user has selected another picture since, or one of several. */
 export function isElsewhere({ plan, made, isBegun }: PlanWork): boolean {
   const selected = selectedIds();
+  const there = plan.pictures.filter(({ id }) => nodeById(id));
   // Who has selected one of its pictures since may mean that one.
-  const isOfSome = !isBegun && selected.length > 0 && selected.length < plan.pictures.length;
+  const isOfSome = !isBegun && selected.length > 0 && selected.length < there.length;
   return selectionMoment() !== made.at && (isOfSome || isAnotherSelected());
 }
 

@@ -44,14 +44,21 @@ const CHANGED: Unclear = {
   text: '已有的计划和节点不会按新的要求改，所以没有运行。请去掉这些要求再说一次，或重新说明要做什么。',
 };
 
+const NONE_LEFT: Unclear = { error: '图片不明确', text: '要处理的图片已经不在了。请重新选中图片后再发送。' };
+
+/** In the place of a picture that has been deleted. */
+const GONE = { label: '', room: '', resultIndex: 0, src: '' };
+
 /**
  * What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. `shown` is its own plan,
- * where that is asked for once more: the pictures are those of the conversation then, unless another one has been selected.
+ * where that is asked for once more: the pictures are those of the conversation then, unless another one has been selected, and
+ * keep the numbers that they had (`numbered`).
  */
 export async function detectPlan(
   request: Request,
   works: readonly PlanWork[],
   shown?: PlanWork,
+  numbered: readonly string[] = [],
 ): Promise<Detected | Unclear> {
   const last = works.at(-1);
   const isOther = !shown || (shown.made.at !== selectionMoment() && isAnotherSelected());
@@ -61,22 +68,31 @@ export async function detectPlan(
   if (isOther) takeMeant(request, last);
   const ofCanvas = isOther && isPlanned(request.task) ? takeAll(request) : 0;
   if (ofCanvas > MOST_PICTURES) return tooMany(ofCanvas);
-  const before = last && isOfLast(request, last) ? last.plan.pictures.map(({ id }) => id) : [];
-  const ofLast = new Set([...before, ...addedSince(last)]);
-  const same = before.length ? contextPictures().filter(({ id }) => ofLast.has(id)) : [];
-  const atHand = same.length ? same : contextPictures();
+  const rendered = last && isOfLast(request, last) ? last.plan.pictures.map(({ id }) => id) : [];
+  // No others take their place.
+  if (rendered.length && !rendered.some(nodeById)) return NONE_LEFT;
+  const ofLast = new Set([...rendered, ...addedSince(last)]);
+  const same = rendered.length ? contextPictures().filter(({ id }) => ofLast.has(id)) : [];
+  const now = same.length ? same : contextPictures();
+  const asItWas = (id: string) => now.find((each) => each.id === id) ?? nodeInfo(nodeById(id)) ?? { ...GONE, id };
+  const isNow = ({ id }: PlannedPicture) => now.some((picture) => picture.id === id);
+  // Who has selected others since counts anew.
+  const before = shown?.made.at === selectionMoment() ? numbered : [];
+  const atHand = [...before.map(asItWas), ...now.filter(({ id }) => !before.includes(id))];
   const planned = works.filter(
     ({ plan, phase, isBegun }) => plan.kind === request.task && (isBegun || phase !== 'done'),
   );
   const plannedIds = planned.flatMap(({ plan }) => plan.pictures.map(({ id }) => id));
   const selectedThen = shown?.first.selected.filter((id) => atHand.some((picture) => picture.id === id)) ?? [];
-  const named = orderFor(request, atHand, isOther ? selectedIds() : selectedThen, plannedIds);
-  if (isUnclear(named)) return named;
+  const asked = orderFor(request, atHand, isOther ? selectedIds() : selectedThen, plannedIds);
+  if (isUnclear(asked)) return asked;
+  const named = { ...asked, pictures: asked.pictures.filter(isNow) };
+  if (asked.pictures.length && !named.pictures.length) return NONE_LEFT;
   const meant = named.pictures.map((picture) => renderOf(picture, request, works) ?? picture);
   // The render of a photograph can be at hand, too: nobody orders it twice.
   const order = { ...named, pictures: [...new Map(meant.map((picture) => [picture.id, picture])).values()] };
-  const rendered = works.findLast(({ plan }) => plan.kind === 'render')?.plan;
-  const drawn = await planFor(order, { selected: selectedFor(request.task, shown), rendered });
+  const lastRender = works.findLast(({ plan }) => plan.kind === 'render')?.plan;
+  const drawn = await planFor(order, { selected: selectedFor(request.task, shown), rendered: lastRender });
   if (isUnclear(drawn)) return drawn;
   const beyond = request.unheard.map((words): Detail => [words, '不会传给引擎']);
   const lacking = beyond.length ? `${request.unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
@@ -87,8 +103,9 @@ export async function detectPlan(
     isAdded: request.isAdded,
     details: () => [...drawn.details(), ...beyond],
     async again(work) {
-      const now = await detectPlan(request, works, work);
-      return isUnclear(now) ? now : now.plan;
+      const ids = atHand.map(({ id }) => id);
+      const changed = await detectPlan(request, works, work, ids);
+      return isUnclear(changed) ? changed : changed.plan;
     },
   };
   const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
@@ -96,8 +113,8 @@ export async function detectPlan(
   const untold = ofCanvas ? `没有选中图片，取了画布上的 ${ofCanvas} 张` : unknown;
   const passedOver = unheeded(named, atHand);
   const unsure = passedOver && `「${passedOver}」和计划里的 ${order.pictures.length} 张图片可能对不上`;
-  const asked = request.isAsked ? '不确定是不是现在就要' : '';
-  return { plan, doubt: unsure || lacking || maybe || untold || asked, unsure, next };
+  const maybeLater = request.isAsked ? '不确定是不是现在就要' : '';
+  return { plan, doubt: unsure || lacking || maybe || untold || maybeLater, unsure, next };
 }
 
 /**

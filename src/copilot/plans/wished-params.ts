@@ -26,9 +26,16 @@ export function wishedParams(recipe: Recipe, { looks, keep, wishes }: Wished, is
   params.size = size ?? sharp ?? params.size;
   const isOver = (words: string) => !!(looks.weather ?? looks.time) && words.startsWith(OUTSIDE);
   const before = (params.constraint ?? '').split('；').filter((words) => !isOver(words));
-  const words = [...keep, ...wishes.map(({ text }) => text), besideDark(looks)];
-  params.constraint = [...new Set([...before, ...words])].filter(Boolean).join('；');
+  const words = [...before, ...keep, ...wishes.map(({ text }) => text), besideDark(looks)].filter(Boolean);
+  const isOtherwise = (each: string, place: number) => words.slice(place + 1).some((later) => isOfSame(each, later));
+  params.constraint = words.filter((each, place) => !isOtherwise(each, place)).join('；');
   return params;
+}
+
+/** `沙发换成白色` takes the place of `沙发换成墨绿色`. */
+function isOfSame(words: string, later: string): boolean {
+  const [thing, other] = [words, later].map((each) => /^[把将]?(.+?)[换改]/.exec(each)?.[1]);
+  return words === later || (!!thing && thing === other);
 }
 
 /**

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setSelection } from '../../canvas/editing/selection/selection';
-import { newGraphStore } from '../../canvas/graph/open-graph';
+import { disconnect, newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
 import { groupsOnCanvas } from '../../canvas/kinds/groups/group-node';
@@ -14,6 +14,7 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNodes } from '../../orders/retrying/retry';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
+import { changeParams } from '../controls/edits';
 import type { GeneratorNode } from '../generator/generator-node';
 import { generationResultContext } from '../results/generation-context';
 import { startGeneration } from '../start-generation';
@@ -222,4 +223,19 @@ test.each(ALL)('%s, with the failure card %s: the picture %s', async (_1, _2, _3
   const bought = engine.calls.length;
   await goOn(generator);
   expect([standing(), engine.calls.length - bought]).toEqual([['picture'], stands === 'card' ? 1 : 0]);
+});
+
+const CHANGES: [change: string, make: (generator: GeneratorNode) => unknown][] = [
+  ['fewer pictures for each photograph', (generator) => changeParams(generator, { batch: 1 })],
+  ['a photograph less', () => disconnect(({ from }) => from === 'camera 1')],
+  ['another kind of picture', (generator) => changeParams(generator, { designMode: 'visual' })],
+];
+
+test.each(CHANGES)('生成 leaves no cards of earlier runs after %s', async (_, change) => {
+  const generator = await putGenerator(2, { batch: 2 });
+  engine.fates = Array.from({ length: 4 }, () => refused);
+  await runAll(generator);
+  await change(generator);
+  await runAll(generator);
+  expect(canvasNodes().filter(isErrorNode)).toEqual([]);
 });

@@ -66,7 +66,12 @@ export async function runGeneratorNode(
   const isMade = ({ camera, variant }: Missed) =>
     ids.includes(camera) && variant < shape.batch && !presentShot(present, camera, variant);
   const asked = missedBy(again, ids);
-  const missed = again.length ? [] : missedBy(missingOf(node), ids).filter(isMade);
+  const others = again.length ? [] : missedBy(missingOf(node), ids);
+  const [first = ''] = ids;
+  // A whole run has places of its own, and what it no longer makes gives way to its first picture.
+  const missed = goesOn
+    ? others.filter(isMade)
+    : others.map((each) => ({ ...each, ...(!isMade(each) && { camera: first, variant: 0 }), at: undefined }));
   return orderForGenerator(node, {
     engineId: params.engineId,
     step: '生成图片',
@@ -85,8 +90,7 @@ export async function runGeneratorNode(
         batch: batchOf(params),
         again: asked,
         present,
-        // A whole run has places of its own.
-        missed: goesOn ? missed : missed.map((each) => ({ ...each, at: undefined })),
+        missed,
       });
       if (!tasks.length) return `${isPlan ? '楼层平面' : '结构机位'}全部读取失败，请检查图片文件是否还在项目里`;
       const isMade = ({ input }: ReadyCamera) => tasks.some(({ madeFrom }) => madeFrom?.includes(input.source.vdId));

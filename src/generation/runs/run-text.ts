@@ -39,7 +39,7 @@ export async function runTextToImageNode(
   const count = failed.length || batchOf(params);
   if (present.length >= count) return nothingMissing(present);
   const runId = runIdFor(node, failed, present);
-  const missed = missingOf(node).slice(0, count - present.length);
+  const missed = missingOf(node);
   const card = expectedGeneratorOutputSize(params);
   const so = ({ made, total }: Tally) => `已生成 ${made.length}/${total}`;
   return orderForGenerator(node, {
@@ -59,7 +59,7 @@ export async function runTextToImageNode(
       const { arrival, recipe: kept } = asVariant({ ...newVariant(node, recipe), runId });
       return places.map((place, index) => ({
         size: card,
-        ...('vdId' in place ? { again: [place] } : { at: place, again: missed.slice(index, index + 1) }),
+        ...('vdId' in place ? { again: [place] } : { at: place, again: index ? [] : missed }),
         recipe: kept,
         shot: { runId },
         prepare: async () => ({ engineId, model, arrival, request: { prompt, size, aspect, model } }),

@@ -39,7 +39,7 @@ export async function runVisualGeneratorNode(
   const first = present.length;
   if (first >= count) return nothingMissing(present);
   const generationRunId = runIdFor(node, failed, present);
-  const missed = missingOf(node).slice(0, count - first);
+  const missed = missingOf(node);
   const { nodes: subjects } = camerasAt(node);
   const [subject] = subjects;
   const size = expectedGeneratorOutputSize(params, subject);
@@ -62,7 +62,7 @@ export async function runVisualGeneratorNode(
       const places = failed.length ? failed : resultPlaces(node, count - first, room);
       return places.map((place, index) => ({
         size,
-        ...('vdId' in place ? { again: [place] } : { at: place, again: missed.slice(index, index + 1) }),
+        ...('vdId' in place ? { again: [place] } : { at: place, again: index ? [] : missed }),
         madeFrom: subjects.map(({ vdId }) => vdId),
         recipe: { engineId, model },
         shot: { runId: generationRunId },

@@ -181,9 +181,12 @@ function keepPlaces(
   const later = tasks.flatMap(({ again = [] }) => again.filter(({ vdId }) => !tries.has(vdId)));
   for (const [id, each] of askAgain(scope, later)) tries.set(id, each);
   const kept = tasks.map((task, index): Kept => {
-    const { size, again = [], at = again[0]?.position(), from = node, verb, isUnseen, recipe, shot } = task;
+    const { size, again = [], from = node, verb, isUnseen, recipe, shot } = task;
     const own = again.flatMap(({ vdId }) => tries.get(vdId) ?? []);
-    const meta = { scope, verb, isUnseen, recipe, shot, ...size, placement: at };
+    // One that was merged, or is asked for already, is nowhere on the canvas: its record says where it would be.
+    const { x = 0, y = 0 } = own[0]?.record ?? {};
+    const placement = task.at ?? (own.length ? { x, y } : undefined);
+    const meta = { scope, verb, isUnseen, recipe, shot, ...size, placement };
     const isNext = !after && index < atOnce;
     const visual = startPendingVisual(from, index, tasks.length, isNext, meta);
     // What is asked for again has been noted with its card.
