@@ -1,4 +1,3 @@
-import { dirname } from 'node:path';
 import { driveOf } from '../../../desktop/main/drives';
 import { projectFilePath } from '../projects/project-file';
 import { inFileThread } from './file-threads';
@@ -14,8 +13,7 @@ const questions = new Map<string, Promise<void>>();
  * threads that it was given, and nothing could be read or written on any other drive.
  */
 export function driveAnswers(projectPath: string): Promise<void> {
-  // One question for all projects of a folder: each takes a thread, and the list of projects wants all their covers at once.
-  const drive = driveOf(dirname(projectPath));
+  const drive = driveOf(projectPath);
   if (performance.now() - (answers.get(drive) ?? Number.NEGATIVE_INFINITY) < JUST_NOW) return Promise.resolve();
   const question = questions.get(drive) ?? ask(projectPath, drive);
   questions.set(drive, question);
