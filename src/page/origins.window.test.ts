@@ -340,6 +340,9 @@ test('a client can compare two styles of a room that has no name', async () => {
   const captions = (...nodes: CanvasNode[]) => [...captionsOf(bookOf(nodes).items).values()];
   expect(captions(camera, ...results)).toEqual(['', '侘寂', '奶油风']);
   expect(captions(camera, ...results.slice(1))).toEqual(['', '']);
+  // Beside rooms that are called by their names, a style would read as one.
+  const bedroom = await render(await photograph('别处', '01-主卧'), wabi);
+  expect(captions(bedroom, ...results)).toEqual(['主卧', '', '']);
 });
 
 const FILES = ['客厅', '01 主卧', '毛坯厨房', 'IMG_2041', '微信图片_20260614101122', '10 书房'];

@@ -147,6 +147,19 @@ test.each([
   expect(bought() - before).toBe(going.startsWith('好的') ? ROOMS.length : 0);
 });
 
+test.each([
+  [['渲染全部', '主卧亮一点'], ROOMS, undefined],
+  [['渲染全部，主卧亮一点'], ROOMS, undefined],
+  [['渲染客厅', '主卧亮一点'], ['主卧'], '主卧亮一点'],
+  [['渲染第一张和第二张', '主卧换成深色木地板', '客厅暖一点'], ['客厅'], '客厅暖一点'],
+  [['渲染全部', '沙发换成墨绿色'], ROOMS, '沙发换成墨绿色'],
+])('no engine reads of a picture what is said of another room: %j', async (said, rooms, told) => {
+  await say(...said);
+  const details = new Map(lastPlan()?.plan.details());
+  expect([planned(), details.get('补充要求')]).toEqual([rooms, told]);
+  expect(details.get('主卧亮一点')).toBe(rooms === ROOMS && !told ? '不会传给引擎' : undefined);
+});
+
 test('a yes to what a model has asked is an answer to that', async () => {
   answer = '原木更耐看。要我写一段说明吗？';
   await say('渲染', '原木和大理石哪个耐看？');

@@ -17,8 +17,8 @@ import {
 } from '../context/image-context';
 import type { Clause, Task } from '../intents/clause';
 import { unheeded } from '../intents/heeded';
-import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, type Unclear } from '../intents/order-for';
-import { type Request, saysWhich } from '../intents/read-request';
+import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, pickNamed, type Unclear } from '../intents/order-for';
+import { type Request, readSentence, saysWhich } from '../intents/read-request';
 import { workflowNodeDescriptor } from '../workflows/workflow-steps';
 import { layoutPlan } from './layout-plan';
 import { photographsAmong } from './photographs';
@@ -92,13 +92,15 @@ export async function detectPlan(
   if (asked.pictures.length && !named.pictures.length) return NONE_LEFT;
   const meant = named.pictures.map((picture) => renderOf(picture, request, works) ?? picture);
   // The render of a photograph can be at hand, too: nobody orders it twice.
-  const order = { ...named, pictures: [...new Map(meant.map((picture) => [picture.id, picture])).values()] };
+  const pictures = [...new Map(meant.map((picture) => [picture.id, picture])).values()];
+  const order = { ...named, request: withoutOwn(request, named.pictures), pictures };
+  const { unheard, wishes } = order.request;
   const lastRender = works.findLast(({ plan }) => plan.kind === 'render')?.plan;
   const drawn = await planFor(order, { selected: selectedFor(request.task, shown), rendered: lastRender });
   if (isUnclear(drawn)) return drawn;
-  const beyond = request.unheard.map((words): Detail => [words, '不会传给引擎']);
-  const lacking = beyond.length ? `${request.unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
-  const remark = request.wishes.find(({ isSure }) => !isSure)?.text;
+  const beyond = unheard.map((words): Detail => [words, '不会传给引擎']);
+  const lacking = beyond.length ? `${unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
+  const remark = wishes.find(({ isSure }) => !isSure)?.text;
   const maybe = remark ? `「${remark}」会作为补充要求交给引擎` : '';
   const plan: Plan = {
     ...drawn,
@@ -117,6 +119,22 @@ export async function detectPlan(
   const unsure = passedOver && `「${passedOver}」和计划里的 ${order.pictures.length} 张图片可能对不上`;
   const maybeLater = request.isAsked ? '不确定是不是现在就要' : '';
   return { plan, doubt: unsure || lacking || maybe || untold || maybeLater, unsure, next };
+}
+
+/** An engine reads the same words for each picture: `主卧亮一点` reaches none as long as there are others. */
+function withoutOwn(request: Request, pictures: readonly PlannedPicture[]): Request {
+  const atHand = contextPictures();
+  const rooms = atHand.map(({ room }) => room);
+  const isOfSome = ({ text }: { text: string }) => {
+    const own = readSentence(text, rooms).clauses.flatMap(({ meant }) => pickNamed(meant, atHand, [text]));
+    return own.length > 0 && !pictures.every(({ id }) => own.some((each) => each.id === id));
+  };
+  const others = request.wishes.filter(isOfSome);
+  return {
+    ...request,
+    wishes: request.wishes.filter((wish) => !others.includes(wish)),
+    unheard: [...request.unheard, ...others.map(({ text }) => text)],
+  };
 }
 
 /**

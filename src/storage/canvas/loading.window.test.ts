@@ -315,7 +315,7 @@ test('of a node that both computers have changed, the files keep what each has d
       dispatchEvent(new Event('focus'));
     }
     write(label);
-    await saveCanvasNow();
+    await saveCanvasNow({ full: label === '客' });
     expect(desktop.disk.get(villa.path)?.nodes[0]).toEqual({ ...card('v1', x), label });
     // Where one of them has given way, it is among the versions.
     expect(toasts().filter((words) => words?.includes('版本历史')).length).toBe(x > 7 ? 1 : 0);

@@ -144,7 +144,8 @@ async function save(
   try {
     const state = serialize();
     state.nodes = withDrafts(state.nodes);
-    const change = full || !before ? null : buildSaveDiff(before, state);
+    // Over another computer's work, the whole canvas would take all of it away.
+    const change = (full && !theirs) || !before ? null : buildSaveDiff(before, state);
     if (change && !change.hasChanges) {
       settle(showing, revision, '已保存', '没有需要保存的更改');
       return 'unchanged';

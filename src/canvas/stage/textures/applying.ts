@@ -40,6 +40,8 @@ export async function applyNodeQuality(node: CanvasNode, quality: LodQuality): P
 
 /** Shows a picture that is there. Whatever was asked for before comes too late. */
 export function showTexture(node: CanvasNode, picture: Picture, quality: CanvasNode['vdLodQuality']): void {
+  // It can have been closed while it waited to be shown: what is there stays until the next one comes.
+  if (picture instanceof ImageBitmap && !picture.width) return;
   latest.delete(node);
   const wasSized = isSized(node);
   const pictures = picturesOf(node);

@@ -171,6 +171,18 @@ test.each([
   expect(planTextures()).toMatchObject([{ quality }]);
 });
 
+test('a picture that was closed while it waited to be shown leaves what is there', async () => {
+  const node = photo('one', 0, 0, 800);
+  const [shown, closed] = [
+    await createImageBitmap(new ImageData(256, 128)),
+    await createImageBitmap(new ImageData(2, 1)),
+  ];
+  showTexture(node, shown, 256);
+  closed.close();
+  showTexture(node, closed, 1024);
+  expect([node.image(), node.vdLodQuality]).toEqual([shown, 256]);
+});
+
 test('what has left the canvas gives its memory back once nobody is likely to undo that', async () => {
   const [gone, back, closed] = [photo('gone', 0, 0, 800), photo('back', 0, 0, 800), photo('closed', 0, 0, 800)];
   await textures();

@@ -64,9 +64,12 @@ export function captionsOf(items: readonly LayoutItem[]): ReadonlyMap<LayoutItem
   });
   const alike = grouped(called);
   const partsOf = ({ view = '' }: LayoutItem) => view.split(' · ');
+  // A style is no room: it stands alone only where no picture says which one it shows.
+  const hasRooms = called.some(([caption]) => caption);
   return new Map(
     called.map(([caption, item]) => {
-      // Where nothing tells the room, styles that are compared have their names; a camera's number says nothing there.
+      if (!caption && hasRooms) return [item, ''];
+      // Styles that are compared have their names; a camera's number says nothing without its room.
       const others = (alike.get(caption) ?? []).filter(({ view }) => caption || view).map(partsOf);
       const own = partsOf(item).filter((part) => !others.every((parts) => parts.includes(part)));
       return [item, joined(caption, ...own.filter((part) => caption || !/^机位/.test(part)))];

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { newUserData } from '../test-user-data';
 
 let folder: string;
@@ -48,15 +48,16 @@ test('a project whose reading ended the last run is read when the user wants it,
 });
 
 test('so is one on whose canvas the window stood still until it was closed', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   const first = await start();
   first.build(false);
-  first.build(true);
-  first.finish();
-  const second = await start();
-  expect(await second.read(true)).toBe('canvas');
-  second.build(false);
+  expect(await first.read(true)).toBe('canvas');
+  // A power cut in the first moments says nothing of the project.
+  await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toBe('[]'));
+  vi.advanceTimersByTime(3000);
   await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toContain('villa'));
-  second.finish();
-  const third = await start();
-  expect([await third.read(true), await third.read(true)]).toEqual(['left alone', 'canvas']);
+  first.finish();
+  const next = await start();
+  expect([await next.read(true), await next.read(true)]).toEqual(['left alone', 'canvas']);
 });

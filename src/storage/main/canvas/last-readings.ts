@@ -10,12 +10,16 @@ import { lastRunFailed } from '../../../shell/main/runtime-health';
  * one leaves it alone until the user wants it.
  */
 
+/** A canvas that has been built for less than so many milliseconds is an ordinary one, whatever ends the application meanwhile. */
+const LONG = 3000;
+
 const { inTurn } = turnsByKey();
 
 /** The folders that are being read now. */
 const reading: string[] = [];
-/** Those whose canvases the window is building now. */
+/** Those whose canvases the window has been building for long. */
 const building = new Set<string>();
+let untilLong: ReturnType<typeof setTimeout> | undefined;
 /** Those that the last run has left so. */
 let doubtful: Set<unknown> | undefined;
 
@@ -50,9 +54,13 @@ export async function readNoted<Answer>(
 /** The window begins to build the canvas of a project, or has ended that. */
 export function noteBuilding(projectPath: string, isOver: boolean): void {
   doubtful ??= new Set(leftBehind());
-  if (isOver) building.delete(projectPath);
-  else building.add(projectPath);
-  void note();
+  clearTimeout(untilLong);
+  const isNoted = building.delete(projectPath);
+  if (isOver) return void (isNoted && note());
+  untilLong = setTimeout(() => {
+    building.add(projectPath);
+    void note();
+  }, LONG);
 }
 
 /** Nothing waits until the disk has it for good: it outlives the application, and need not outlive the computer. */
