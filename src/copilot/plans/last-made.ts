@@ -15,13 +15,14 @@ import { isVariantNode } from '../../generation/variants/variant-node';
 export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
   const asked = ids.flatMap((id) => presentNode(id) ?? []).map(originOf);
   const rooms = asked.filter(({ mode }) => mode !== DESIGN_MODE_VISUAL);
-  const results = newestFirst(presentNodes().filter((node) => isVariantNode(node) || storedContext(node)));
+  const made = presentNodes().filter((node) => isVariantNode(node) || storedContext(node));
+  const results = newestFirst(made).map(originOf);
   // Graphic design has styles of its own.
   const [own] = newestFirst((rooms.length ? rooms : asked).flatMap((origin) => madeOf(origin, results)));
-  const made = own ?? newestFor(asked, results);
-  if (!made) return null;
-  const params = madeWith(made);
-  if (!isDrawing(originOf(made).mode)) return params;
+  const newest = own ?? newestFor(asked, results);
+  if (!newest) return null;
+  const params = madeWith(newest);
+  if (!isDrawing(originOf(newest).mode)) return params;
   // How freely plans and concepts are drawn is nothing for a room.
   const { styleId, styleName, weather, blocks } = params;
   return { ...graphParamsDefaults(), styleId, styleName, weather, blocks };
@@ -30,19 +31,20 @@ export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
 type Origin = ReturnType<typeof originOf>;
 
 /** Whoever has a finished picture changed once more goes on from the last change. */
-function madeOf({ way: [picture], made, mode }: Origin, results: readonly CanvasNode[]): CanvasNode[] {
-  const isOfIt = (origin: Origin) => !!picture && origin.way.includes(picture) && origin.mode === mode;
-  return made ? [made, ...results.filter((result) => isOfIt(originOf(result)))] : [];
+function madeOf({ way: [picture], made, mode }: Origin, results: readonly Origin[]): CanvasNode[] {
+  if (!picture || !made) return [];
+  const ofIt = results.filter((result) => result.way.includes(picture) && result.mode === mode);
+  return [made, ...ofIt.flatMap(({ way: [result] }) => result ?? [])];
 }
 
-function newestFor(asked: readonly Origin[], results: readonly CanvasNode[]): CanvasNode | undefined {
+function newestFor(asked: readonly Origin[], results: readonly Origin[]): CanvasNode | undefined {
   const photographs = new Set(asked.map(({ photograph }) => photograph));
   const rooms = new Set(asked.flatMap(({ way: [picture] }) => picture?.vdRoom || []));
-  return (
-    results.find((result) => photographs.has(originOf(result).photograph)) ??
-    results.find(({ vdRoom = '' }) => rooms.has(vdRoom)) ??
-    results[0]
-  );
+  const newest =
+    results.find(({ photograph }) => photographs.has(photograph)) ??
+    results.find(({ way: [result] }) => rooms.has(result?.vdRoom ?? '')) ??
+    results[0];
+  return newest?.way[0];
 }
 
 function newestFirst(nodes: readonly CanvasNode[]): CanvasNode[] {
