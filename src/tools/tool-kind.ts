@@ -105,9 +105,11 @@ export const toolKind: NodeKind<ToolNode> = {
       };
     },
     keepWords(card, words) {
+      const before = card.vdModeText;
       redrawAround([card], () => {
         card.vdModeText = words;
       });
+      return before;
     },
   },
 };

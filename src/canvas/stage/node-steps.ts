@@ -36,6 +36,6 @@ export interface NodeWork<Live extends CanvasNode> {
   step?(node: Live, wishes?: StepWishes): Promise<WorkOutcome>;
   /** What such a step would be now. */
   ahead?(node: Live, wishes?: StepWishes): StepAhead;
-  /** Keeps the last words of what was done for the node. */
-  keepWords?(node: Live, words: string): void;
+  /** Keeps the last words of what was done for the node, and answers those before them. */
+  keepWords?(node: Live, words: string): string;
 }

@@ -26,7 +26,7 @@ import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { runningJobs } from '../../shell/lasting-work';
 import { signIn } from '../../shell/session';
 import { awaitedInput } from '../cameras';
-import { generatorStatus } from '../generator/changes';
+import { generatorStatus, showStatus } from '../generator/changes';
 import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-node';
 import { generationResultContext } from '../results/generation-context';
 import { startGeneration } from '../start-generation';
@@ -93,6 +93,11 @@ test('two cameras become four pictures beside their generator, as one undo step'
   expect(generatorStatus(generator)).toBe('点击节点编辑参数');
   await redo();
   expect([results().length, generatorStatus(generator)]).toEqual([4, status]);
+  // What it has said since comes back, too.
+  showStatus(generator, '已重绘机位 1');
+  await undo();
+  await redo();
+  expect(generatorStatus(generator)).toBe('已重绘机位 1');
 });
 
 test.each([

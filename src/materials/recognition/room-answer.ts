@@ -64,10 +64,12 @@ export function canFill(filling: Filling): boolean {
   return KNOWN.some(({ key }) => mayFillOf(filling)(key, filling.before[key]));
 }
 
-/** What a panel says of the recognition from now on. */
-export function keepHint(node: MaterialNode, hint: string): void {
+/** What a panel says of the recognition from now on. Answers what it said before. */
+export function keepHint(node: MaterialNode, hint: string): string {
+  const { vdMaterialHint: before = '' } = node;
   node.vdMaterialHint = hint;
   invalidatePersistentPanels([node]);
+  return before;
 }
 
 function mayFillOf({ isAsked, before }: Filling): MayFill {

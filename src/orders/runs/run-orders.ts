@@ -134,7 +134,11 @@ async function carryOut(run: PaidRun, work: OngoingWork, tally: Tally, tries: Tr
   await makeAll(run, kept, { work, tally, capture, run: id, words }, tell);
   const isCancelled = work.signal.aborted;
   const status = words.ended(tally, isCancelled);
-  commitRunStep(capture, step, (isUndone) => keepWords(work.node(), isUndone ? '' : status));
+  let undone = '';
+  // The node can have said something else since.
+  commitRunStep(capture, step, (isUndone) => {
+    undone = keepWords(work.node(), isUndone ? '' : undone);
+  });
   work.end(status);
   words.tell?.(status);
   const come = tally.made.slice(present);
@@ -151,8 +155,8 @@ async function carryOut(run: PaidRun, work: OngoingWork, tally: Tally, tries: Tr
   return outcomeOf(tally, message, isCancelled);
 }
 
-function keepWords(node: CanvasNode | undefined, words: string): void {
-  if (node) nodeKind(node.vdType)?.work?.keepWords?.(node, words);
+function keepWords(node: CanvasNode | undefined, words: string): string {
+  return (node && nodeKind(node.vdType)?.work?.keepWords?.(node, words)) ?? '';
 }
 
 async function readTasks(read: ReadTasks, work: OngoingWork, failed: string): ReturnType<ReadTasks> {

@@ -36,7 +36,10 @@ registerNodeKind({
       work.end(isCancelled ? '不再思考' : '想好了');
       return outcomeOf({ ...newCount(), made }, '想好了', isCancelled);
     },
-    keepWords: ({ vdId }, words) => kept.push([vdId, words]),
+    keepWords({ vdId }, words) {
+      kept.push([vdId, words]);
+      return '';
+    },
   },
 });
 
