@@ -335,6 +335,13 @@ test('what lacked a key is tried again, also after a press on the empty canvas',
   expect([await say('重试'), planned()]).toEqual([expect.stringContaining('失败 5 张'), ROOMS]);
 });
 
+test('a book after a render is of what was rendered, also behind a card that nobody has agreed to', async () => {
+  await say('渲染', '好的');
+  const rendered = lastPlan()?.made.ids;
+  await say('把客厅放大到4K', '做成方案册');
+  expect([lastPlan()?.plan.kind, planned()]).toEqual(['layout', rendered]);
+});
+
 test('放大 after a render of two pictures is of the two new ones', async () => {
   saveConfig('runninghub', { apiKey: 'any' });
   await say('渲染客厅和主卧', '好的', '放大');

@@ -65,7 +65,8 @@ export async function detectPlan(
   // What it goes by may have gone.
   if (shown) releaseContext(shown);
   refreshPictures();
-  if (isOther) takeMeant(request, last);
+  // A card that nobody has agreed to does not hide what was made before it.
+  if (isOther) takeMeant(request, works.findLast(({ made }) => made.ids.length > 0) ?? last);
   // Who has only let go of them, as by a press on the empty canvas, means them still.
   else if (!contextPictures().length && shown.made.at !== selectionMoment()) takePictures(numbered);
   const ofCanvas = isOther && isPlanned(request.task) ? takeAll(request) : 0;
