@@ -83,10 +83,11 @@ function beforeThat(node: CanvasNode, passed: readonly CanvasNode[]): CanvasNode
     return found && !passed.includes(found) ? found : undefined;
   };
   const noted =
-    at(recordOf(node).sourceNodeId) ??
-    at('vdWorkedOnId' in node && node.vdWorkedOnId) ??
-    at('vdDrawnOnId' in node && node.vdDrawnOnId);
-  if (noted) return noted;
+    asText(recordOf(node).sourceNodeId) ||
+    ('vdWorkedOnId' in node && node.vdWorkedOnId) ||
+    ('vdDrawnOnId' in node && node.vdDrawnOnId);
+  // Where that has gone, the way ends: a tool can have got another picture since.
+  if (noted) return at(noted);
   // Results and cut-out pictures of earlier versions are told by their line. Of any other picture, it says nothing: the user has
   // drawn it.
   const line = edgesInto(node).find(({ port }) => port === 'source');

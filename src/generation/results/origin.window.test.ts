@@ -4,6 +4,7 @@ import { setSelection } from '../../canvas/editing/selection/selection';
 import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { presentNode } from '../../canvas/stage/merged-nodes';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { putCard } from '../../canvas/stage/test-canvas';
@@ -97,6 +98,12 @@ test('so it does when it is merged, and without the card of its tool', () => {
   toggleCollapseSelection();
   expect(presentNode('照片')?.getStage()).toBeNull();
   expectOrigins();
+});
+
+test('a picture that has gone ends the way: its tool can have another one by now', () => {
+  deleteNodes(new Set(['放大', '照片']));
+  const ways = ['重绘', '早先的重绘', '效果图'].map((id) => originOf(presentNode(id) as CanvasNode).way);
+  expect(ways.map((way) => way.map(({ vdId }) => vdId))).toEqual([['重绘'], ['早先的重绘', '效果图'], ['效果图']]);
 });
 
 test('a picture that was made of words alone has the scene of its style, whatever the recipe says by now', () => {
