@@ -22,6 +22,7 @@ import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openTestNodes, pictureURL, putNode, storePicture, toasts } from '../../canvas/test-nodes';
 import { styleInput } from '../../generation/cameras';
 import { removeGeneratorInputConnection } from '../../generation/controls/feeding';
+import { createGeneratorNode } from '../../generation/generator/create-generator';
 import { generatorInputs } from '../../generation/inputs';
 import { startGeneration } from '../../generation/start-generation';
 import { putGenerator } from '../../generation/test-photographs';
@@ -116,6 +117,11 @@ test('a marked picture can be taken off again as the look of a generator', async
   expect(style).toBe(card);
   removeGeneratorInputConnection(generator, 'style', style?.vdId);
   expect([styleInput(generator), graphStore().inputCount(generator.vdId, 'structure')]).toEqual([undefined, 1]);
+});
+
+test('marks on graphic design are carried out: its own generators make a new picture', async () => {
+  const card = await mark(await put('海报', { generationContext: { designMode: 'visual' } }));
+  expect(createGeneratorNode(card).vdLabel).toBe('空间渲染');
 });
 
 test('marks of earlier versions, which were drawn on a cropped picture, stay on what they mark', async () => {
