@@ -7,11 +7,12 @@ import { canvasNodes } from '../../../canvas/stage/node-list';
 import { nodeReferences, setNodeReferences } from '../../../canvas/stage/node-references';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import { setCurrentRoom } from '../../../canvas/stage/state-sections';
+import { DESIGN_MODE_CONCEPT, designModeOfNode } from '../../recipes/design-modes';
 import { originOf } from '../../results/origin';
 import { roomReference } from './room-references';
 
 /**
- * These nodes belong to a room from now on, and so does what was made from them, as far as it was with them, or in no room; it is
+ * These nodes belong to a room from now on, and so does what shows the same, as far as it was with them, or in no room; it is
  * worked in.
  */
 export function applyRoomToSelection(listed: readonly CanvasNode[], room: string): void {
@@ -23,7 +24,7 @@ export function applyRoomToSelection(listed: readonly CanvasNode[], room: string
   const isWith = ({ vdRoom }: CanvasNode, { vdId }: CanvasNode) =>
     rooms.has(vdId) && (!vdRoom || vdRoom === rooms.get(vdId));
   const made = canvasNodes().filter(
-    (node) => isComparableNode(node) && originOf(node).way.some((from) => isWith(node, from)),
+    (node) => isComparableNode(node) && showingTheSame(node).some((from) => isWith(node, from)),
   );
   const moving = new Set([...listed, ...made]);
   const [only = ''] = left;
@@ -36,7 +37,14 @@ export function applyRoomToSelection(listed: readonly CanvasNode[], room: string
   });
   setCurrentRoom(room);
   pushSpaceCommand(before);
-  afterMutation(`已设置空间：${room}（${listed.length} 张）`);
+  afterMutation(`已设置空间：${room}（${moving.size} 张）`);
+}
+
+/** A picture, and what has led to it. A view of a concept was often drawn from the plan of a whole flat. */
+function showingTheSame(picture: CanvasNode): readonly CanvasNode[] {
+  const { way } = originOf(picture);
+  const first = way.findLastIndex((each) => designModeOfNode(each) === DESIGN_MODE_CONCEPT);
+  return first < 0 ? way : way.slice(0, first + 1);
 }
 
 /** The results in a room go by no picture any more. */

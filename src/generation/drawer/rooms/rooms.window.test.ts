@@ -53,7 +53,7 @@ test('a picture takes its results along, and the last one its room’s reference
   buildGeneratorGroup({ id: 'words', type: 'generator', textOnly: true, room: '客厅' });
   applyRoomToSelection([node('living')], '书房');
   expect(roomsOf('living', 'made', 'other', 'earlier')).toEqual(['书房', '书房', '客厅', '客厅']);
-  expect([currentRoom(), nodeReferences(), toasts()]).toEqual(['书房', before, ['已设置空间：书房（1 张）']]);
+  expect([currentRoom(), nodeReferences(), toasts()]).toEqual(['书房', before, ['已设置空间：书房（2 张）']]);
   applyRoomToSelection([node('other')], '茶室');
   expect(nodeReferences()).toEqual({ anchor: null, rooms: { 茶室: { nodeId: 'other', time: 1, version: 7 } } });
 
@@ -63,8 +63,10 @@ test('a picture takes its results along, and the last one its room’s reference
   expect([currentRoom(), nodeReferences()]).toEqual(['客厅', before]);
 });
 
-test('all that was made of a picture goes along, but for what is in a room of its own', async () => {
-  const of = (sourceNodeId: string) => ({ generationContext: { version: 1, generatorId: 'g', sourceNodeId } });
+test('all that was made of a picture goes along, but for what is in a room of its own, or shows another one than a plan', async () => {
+  const of = (sourceNodeId: string, designMode = 'space') => ({
+    generationContext: { version: 1, generatorId: 'g', sourceNodeId, designMode },
+  });
   const made: [id: string, record: object, room: string][] = [
     ['rendering', { room: '客厅', ...of('living') }, '书房'],
     ['rendered nowhere', of('living'), '书房'],
@@ -72,6 +74,10 @@ test('all that was made of a picture goes along, but for what is in a room of it
     ['final', { room: '客厅', workedOn: 'made' }, '书房'],
     ['elsewhere', { room: '卧室', ...of('living') }, '卧室'],
     ['of another', { room: '客厅', ...of('other') }, '客厅'],
+    ['plan', of('living', 'plan'), '书房'],
+    ['view', of('living', 'concept'), ''],
+    ['refined view', of('view', 'concept'), ''],
+    ['rendered view', of('refined view'), ''],
   ];
   for (const [id, record] of made) buildImageNode({ id, type: 'image', ...record }, placeholderPicture());
   afterMutation();
@@ -79,8 +85,11 @@ test('all that was made of a picture goes along, but for what is in a room of it
   const before = roomsOf(...ids);
   applyRoomToSelection([node('living')], '书房');
   expect(roomsOf(...ids)).toEqual(made.map(([, , room]) => room));
+  expect(toasts().at(-1)).toBe('已设置空间：书房（7 张）');
   await undo();
   expect(roomsOf(...ids)).toEqual(before);
+  applyRoomToSelection([node('view')], '茶室');
+  expect(roomsOf('view', 'refined view', 'rendered view', 'living')).toEqual(['茶室', '茶室', '茶室', '客厅']);
 });
 
 test('a room that is left by all but merged pictures keeps its reference, and these take it along', () => {
