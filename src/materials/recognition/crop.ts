@@ -14,6 +14,9 @@ const EDGE = 512;
 /** How much more is taken on each side: a share of the box, and of the picture at the least. */
 const MARGIN = { ofBox: 0.03, least: 0.004 };
 
+/** What was cut out is called so. */
+export const CUT_OUT = 'AI · ';
+
 /** A part of a picture as a picture of its own, with its colour. */
 export interface Crop {
   ref: ImageRef;
@@ -39,7 +42,7 @@ export async function cropMaterialReference(
   pen.drawImage(image, x, y, width, height, 0, 0, size.width, size.height);
   const stored = answered(await storeImage(project, canvas.toDataURL('image/jpeg', 0.9)));
   const { name: src, w, h } = stored;
-  return { ref: { src, name: `AI · ${label}`, w, h, at: Date.now() }, color: colourOf(canvas) };
+  return { ref: { src, name: `${CUT_OUT}${label}`, w, h, at: Date.now() }, color: colourOf(canvas) };
 }
 
 /** Where a part begins and how long it is, in pixels of a side that is `full` long. */

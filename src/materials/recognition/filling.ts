@@ -1,7 +1,7 @@
-import { type MaterialEntry, type MaterialSet, materialTintStrength, UNTINTED } from '../store/entries';
+import { type ImageRef, type MaterialEntry, type MaterialSet, materialTintStrength, UNTINTED } from '../store/entries';
 import type { SlotKey } from '../store/slots';
 import type { FoundMaterial } from './answer';
-import type { Crop } from './crop';
+import { type Crop, CUT_OUT } from './crop';
 
 /** A material that was found, with a picture of it where one could be cut out. */
 export interface ReadyMaterial extends FoundMaterial {
@@ -16,8 +16,12 @@ export const isEmptySlot: MayFill = (_slot, now) => !now?.name?.trim() && !now?.
 
 /** The user has asked for it: everything is filled that has not been changed since. A sample of their own stays what it is. */
 export function isAsBefore(before: MaterialSet): MayFill {
-  return (slot, now) =>
-    (!now?.ref || now.ref.shows !== undefined) && JSON.stringify(now) === JSON.stringify(before[slot]);
+  return (slot, now) => !isOwn(now?.ref) && JSON.stringify(now) === JSON.stringify(before[slot]);
+}
+
+/** Earlier versions did not note what recognition has seen in a picture. */
+function isOwn(ref: ImageRef | undefined): boolean {
+  return !!ref && ref.shows === undefined && !ref.name.startsWith(CUT_OUT);
 }
 
 /** What is to be changed of a room's materials for those that were found in its pictures. */

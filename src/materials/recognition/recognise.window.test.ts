@@ -99,8 +99,11 @@ test('pictures that come out of a merged card, which has been looked at, are not
 
 test('asked for, it takes the place of earlier names, but not of what is written meanwhile, nor beside a sample of the user', async () => {
   const node = await putRoom();
-  const sofa = { name: '', ref: { src: 'velvet.png', name: '墨绿丝绒', w: 30, h: 20, at: 1 } };
-  changeMaterials('客厅', { floor: { name: '旧地板' }, wall: { name: '旧墙面' }, sofa }, '');
+  const picture = { src: 'velvet.png', w: 30, h: 20, at: 1 };
+  const sofa = { name: '', ref: { ...picture, name: '墨绿丝绒' } };
+  // As earlier versions have recognised it.
+  const floor = { name: '旧地板', ref: { ...picture, name: 'AI · 地面' } };
+  changeMaterials('客厅', { floor, wall: { name: '旧墙面' }, sofa }, '');
   see('one', node.vdId);
   engine.fates = [
     async () => {
