@@ -274,7 +274,11 @@ const ROWS: Record<string, () => Promise<void>> = {
   '空间渲染 · 一张照片': run({ pictures: ['客厅'] }),
   '空间渲染 · 一张照片，补充要求，雨天': run({
     pictures: ['客厅'],
-    params: { constraint: '保留壁炉', weather: '雨天', blocks: sceneInWeather(recipeDefaults().blocks, '雨天') },
+    params: {
+      constraint: '保留壁炉',
+      weather: '雨天',
+      blocks: sceneInWeather(recipeDefaults().blocks, { weather: '雨天' }),
+    },
   }),
   '空间渲染 · 两个机位，结构保持 20，画面中有人': run({
     pictures: ['客厅', '餐厅'],

@@ -1,7 +1,6 @@
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
-import { isRecord } from '../../contract/plain';
-import { BLOCK_DEFS } from '../recipes/blocks';
 import { type Recipe, sceneInWeather } from '../recipes/recipe';
+import { storedParams } from '../recipes/stored-params';
 import { STYLE_PRESETS } from '../recipes/style-presets';
 import { isVariantNode } from '../variants/variant-node';
 import { styleNameOf } from './rooms/room-facts';
@@ -13,7 +12,7 @@ export function chooseStyle(recipe: Recipe, { id, name, blocks }: Preset): void 
   Object.assign(recipe, {
     styleId: id,
     styleName: name,
-    blocks: sceneInWeather({ ...recipe.blocks, ...blocks }, recipe.weather),
+    blocks: sceneInWeather({ ...recipe.blocks, ...blocks }, recipe),
   });
 }
 
@@ -23,11 +22,7 @@ export function alignWith(recipe: Recipe, reference: CanvasNode): void {
   const preset = STYLE_PRESETS.find(({ name }) => name === styleName);
   if (preset) chooseStyle(recipe, preset);
   else recipe.styleName = styleName;
-  const made = isVariantNode(reference) ? reference.vdRecipe : {};
-  const { blocks, weather } = made;
-  for (const { key } of BLOCK_DEFS) {
-    const value = isRecord(blocks) && blocks[key];
-    if (typeof value === 'string') recipe.blocks[key] = value;
-  }
-  if (typeof weather === 'string' && weather) recipe.weather = weather;
+  const { blocks, weather, weatherChosen } = storedParams(isVariantNode(reference) && reference.vdRecipe);
+  Object.assign(recipe.blocks, blocks);
+  if (weather) Object.assign(recipe, { weather, weatherChosen });
 }

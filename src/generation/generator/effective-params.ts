@@ -1,6 +1,6 @@
 import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
-import { asRecord, clonePlain } from '../../contract/plain';
+import { asRecord } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
 import { generatorInputs } from '../inputs';
 import { type RecipeBlocks, WEATHER_CASCADE, WEATHERS } from '../recipes/blocks';
@@ -8,7 +8,7 @@ import { DESIGN_MODE_CONCEPT, DESIGN_MODE_SPACE, findStylePreset, normalizeDesig
 import { fittedToModel, inMadeSize } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode, type ParamNode } from '../recipes/param-node';
-import { USUAL_ENGINE } from '../recipes/recipe';
+import { sceneInWeather, USUAL_ENGINE } from '../recipes/recipe';
 import type { GeneratorNode } from './generator-node';
 
 /** What a connected parameter node sets, where it says something of it. The engine stays the generator's own. */
@@ -24,18 +24,11 @@ const TAKEN = [
 
 /** What a generator works by: its own parameters, those of a parameter node over them, and the light over these. */
 export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorParams {
-  const own = generator.vdParams;
-  const given = paramsFromNodes(generator);
-  const params = inMadeSize({ ...own, ...given });
-  // The scene of another style knows nothing of a weather that was chosen here.
-  const suggested = WEATHER_CASCADE.get(own.weather);
-  const isChosen =
-    own.weather !== WEATHERS[0] || (['time', 'light'] as const).every((key) => own.blocks?.[key] === suggested?.[key]);
-  if (given.blocks && isChosen) params.blocks = { ...given.blocks, ...suggested };
+  const params = inMadeSize({ ...generator.vdParams, ...paramsFromNodes(generator) });
   // A free view offers nothing of a scene but its style.
   if (params.designMode === DESIGN_MODE_CONCEPT) {
     const { blocks } = findStylePreset(params.styleId, DESIGN_MODE_CONCEPT);
-    Object.assign(params, { weather: WEATHERS[0], blocks: { ...blocks } });
+    Object.assign(params, { weather: WEATHERS[0], weatherChosen: false, blocks: { ...blocks } });
   }
   const light = effectiveGeneratorLight(generator);
   if (!light) return params;
@@ -88,7 +81,11 @@ export function paramsFromNodes(generator: CanvasNode): Partial<GeneratorParams>
     ...fitted,
     designMode,
     ...(model && isSameEngine && { model }),
-    ...(styleId && { styleId, ...(styleName && { styleName }), ...(blocks && { blocks: clonePlain(blocks) }) }),
+    ...(styleId && {
+      styleId,
+      ...(styleName && { styleName }),
+      ...(blocks && { blocks: sceneInWeather(blocks, own) }),
+    }),
   };
 }
 

@@ -70,6 +70,13 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
   [{}, { engineId: 'volc', model: 'theirs' }, undefined, OWN],
   [{ engineId: 'custom' }, { model: 'theirs' }, undefined, { engineId: 'custom', model: 'own' }],
   [{ weather: '雨天' }, { styleId: 'wabi' }, undefined, { weather: '雨天', blocks: { time: '阴天 · 漫射' } }],
+  // Chosen in an earlier version, which did not note that.
+  [
+    { blocks: { time: '中午 · 晴朗', light: '明亮通透' } },
+    { styleId: 'wabi' },
+    undefined,
+    { blocks: { time: '中午 · 晴朗', view: '无外景' } },
+  ],
   [{}, { styleId: 'wabi' }, undefined, { styleId: 'wabi', blocks: { time: '清晨 · 柔光', view: '无外景' } }],
   [
     {},

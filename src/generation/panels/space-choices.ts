@@ -100,7 +100,7 @@ export function secondChoice(node: GeneratorNode, { isVisual, style }: Inputs): 
     return noted({ name: '天气', tip: BY_MARKS.tip, options, value, shown, isLocked: true }, '只改标记处');
   }
   const choose = (weather: string) => {
-    const scene = { weather, blocks: node.vdParams.blocks };
+    const scene = { weather, weatherChosen: true, blocks: node.vdParams.blocks };
     applyWeather(scene, weather);
     changeParams(node, scene);
   };

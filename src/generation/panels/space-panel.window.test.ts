@@ -218,10 +218,16 @@ test('the weather on the panel is the one that is ordered, in each style, also w
     warm: '黄昏: 黄昏 · 暖光, 电影级布光, 晴天',
   };
   for (const [style, own] of Object.entries(OWN)) {
+    changeParams(generator, recipeDefaults());
+    await nextFrame();
     await list('方案配方').selectOptions(style);
     await nextFrame();
     expect(await press(), style).toEqual([own, ...SUGGESTED]);
   }
+  // What has been chosen stays in each style, also where it is what all begin with.
+  await list('方案配方').selectOptions('neoch');
+  await nextFrame();
+  expect(ordered()).toBe(SUGGESTED.at(-1));
   // A shape that the model does not list stays, too.
   changeParams(generator, recipeDefaults());
   changeParams(generator, { aspect: '21:9' });

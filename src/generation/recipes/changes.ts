@@ -50,18 +50,18 @@ export function forWordsAlone(params: Params): Params {
 /** The same parameters in another style, with the scene that suits it and the weather. */
 export function withStyle(params: Params, id: string): Params {
   const { id: styleId, name: styleName, blocks } = findStylePreset(id, params.designMode);
-  const scene = blocks && { blocks: sceneInWeather(blocks, params.weather) };
+  const scene = blocks && { blocks: sceneInWeather(blocks, params) };
   const changed = { ...clonePlain(params), styleId, styleName, ...scene };
   rememberDesignModeStyle(changed, params.designMode);
   return changed;
 }
 
 /** The style that is shown where the stored one is gone, with its scene; nothing where it is there. */
-export function settledStyle({ styleId, designMode, weather }: Params): Params {
-  const { id, name, blocks } = findStylePreset(styleId, designMode);
-  return id === styleId
+export function settledStyle(params: Params): Params {
+  const { id, name, blocks } = findStylePreset(params.styleId, params.designMode);
+  return id === params.styleId
     ? {}
-    : { styleId: id, styleName: name, ...(blocks && { blocks: sceneInWeather(blocks, weather) }) };
+    : { styleId: id, styleName: name, ...(blocks && { blocks: sceneInWeather(blocks, params) }) };
 }
 
 /** Keeps the chosen style for when the mode is chosen again. All modes but the visual one share theirs. */
@@ -80,6 +80,6 @@ export function applyDesignModeStyle(params: Params, next: unknown): StylePreset
   const preset = findStylePreset(isVisual ? params.visualStyleId : params.spaceStyleId, next);
   params.styleId = preset.id;
   params.styleName = preset.name;
-  if (preset.blocks) params.blocks = sceneInWeather(preset.blocks, params.weather);
+  if (preset.blocks) params.blocks = sceneInWeather(preset.blocks, params);
   return preset;
 }

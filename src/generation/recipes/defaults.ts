@@ -9,9 +9,10 @@ import { recipeDefaults, sceneInWeather } from './recipe';
  */
 export function graphParamsDefaults(): GeneratorParams {
   const { engineId, model, size, aspect, batch, strength, referenceMode, ...look } = getRecipeSnapshot();
-  const { styleId, styleName, weather } = look;
-  const blocks = sceneInWeather(findStylePreset(styleId, DESIGN_MODE_SPACE).blocks ?? {}, weather);
+  const { styleId, styleName, weather, weatherChosen } = look;
+  const blocks = sceneInWeather(findStylePreset(styleId, DESIGN_MODE_SPACE).blocks ?? {}, look);
   const made = { engineId, model, size, aspect, batch, strength, referenceMode };
   const usual = recipeDefaults();
-  return { ...usual, ...made, styleId, styleName, weather, blocks: { ...usual.blocks, ...blocks } };
+  const scene = { weather, weatherChosen, blocks: { ...usual.blocks, ...blocks } };
+  return { ...usual, ...made, styleId, styleName, ...scene };
 }

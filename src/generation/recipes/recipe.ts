@@ -24,6 +24,8 @@ export interface Recipe {
   styleName: string;
   blocks: RecipeBlocks;
   weather: string;
+  /** Somebody has chosen it: a fine one is also what every recipe begins with. */
+  weatherChosen: boolean;
   /** What a style reference passes on: its materials, too, or only light and mood. */
   referenceMode: ReferenceMode;
   constraint: string;
@@ -57,6 +59,7 @@ export function recipeDefaults(): Recipe {
     styleName: name,
     blocks: { ...blocks },
     weather: '晴天',
+    weatherChosen: false,
     referenceMode: 'material',
     constraint: '',
     strength: USUAL_STRENGTH,
@@ -102,13 +105,17 @@ export function curRecipeFrom(recipe: Readonly<Recipe & PromptFlags>): RunRecipe
   };
 }
 
-/** The scene of a style in the weather that has been chosen. Fine weather leaves it as it is. */
-export function sceneInWeather<Scene extends Partial<RecipeBlocks>>(blocks: Scene, weather = '晴天'): Scene {
-  return { ...blocks, ...(weather === '晴天' ? undefined : WEATHER_CASCADE.get(weather)) };
+/** The scene of a style in the weather of a recipe. A fine one leaves it as it is, unless somebody has chosen that. */
+export function sceneInWeather<Scene extends Partial<RecipeBlocks>>(
+  blocks: Scene,
+  { weather = '晴天', weatherChosen }: Partial<Recipe>,
+): Scene {
+  return { ...blocks, ...((weatherChosen || weather !== '晴天') && WEATHER_CASCADE.get(weather)) };
 }
 
 /** Chooses a weather; one that suggests a time and a light brings them along. */
-export function applyWeather(recipe: Pick<Recipe, 'weather' | 'blocks'>, weather: string): void {
+export function applyWeather(recipe: Pick<Recipe, 'weather' | 'weatherChosen' | 'blocks'>, weather: string): void {
   recipe.weather = weather;
+  recipe.weatherChosen = true;
   recipe.blocks = { ...recipe.blocks, ...WEATHER_CASCADE.get(weather) };
 }

@@ -1,5 +1,6 @@
 import { clamp } from '../../contract/numbers';
 import { copyStored, isRecord } from '../../contract/plain';
+import { WEATHER_CASCADE } from './blocks';
 import type { GeneratorParams } from './generator-params';
 
 type Read = (value: unknown) => unknown;
@@ -31,6 +32,7 @@ const READ: Record<keyof GeneratorParams, Read> = {
   styleName: words,
   blocks: scene,
   weather: words,
+  weatherChosen: flag,
   referenceMode: words,
   constraint: words,
   strength: whole(0, 100),
@@ -64,5 +66,12 @@ export function storedParams(stored: unknown): Partial<GeneratorParams> {
     if (value === undefined) delete params[name];
     else params[name] = value;
   }
+  if (params.weather) params.weatherChosen ??= hasItsScene(params);
   return params;
+}
+
+/** Earlier versions did not note that a weather was chosen, only the time and the light that come with it: no style has both. */
+function hasItsScene({ weather = '', blocks }: Partial<GeneratorParams>): boolean {
+  const { time, light } = WEATHER_CASCADE.get(weather) ?? {};
+  return !!time && blocks?.time === time && blocks.light === light;
 }

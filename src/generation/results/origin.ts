@@ -62,9 +62,9 @@ function isRecorded(node: CanvasNode): boolean {
 
 /** What was made of words alone has kept its style, and no scene. */
 function ofStyle({ styleId }: Record<string, unknown>): GeneratorParams {
-  const usual = recipeDefaults();
+  const { weather, weatherChosen, blocks: usual } = recipeDefaults();
   const { blocks } = findStylePreset(styleId, DESIGN_MODE_SPACE);
-  return { ...graphParamsDefaults(), weather: usual.weather, blocks: { ...usual.blocks, ...blocks } };
+  return { ...graphParamsDefaults(), weather, weatherChosen, blocks: { ...usual, ...blocks } };
 }
 
 /** Base images for graphic design have words of their own for how they were made. */
