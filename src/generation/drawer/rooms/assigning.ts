@@ -1,5 +1,5 @@
 import { isComparableNode } from '../../../canvas/editing/selection/selection';
-import { isGroupNode, withMembers } from '../../../canvas/kinds/groups/group-node';
+import { isGroupNode, mergedPictures, withMembers } from '../../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { captureSpaceState, pushSpaceCommand } from '../../../canvas/stage/history/space-history';
@@ -37,7 +37,8 @@ export function applyRoomToSelection(listed: readonly CanvasNode[], room: string
   });
   setCurrentRoom(room);
   pushSpaceCommand(before);
-  afterMutation(`已设置空间：${room}（${moving.size} 张）`);
+  const pictures = [...moving].reduce((sum, node) => sum + (isGroupNode(node) ? mergedPictures(node).length : 1), 0);
+  afterMutation(`已设置空间：${room}（${pictures} 张）`);
 }
 
 /** A picture, and what has led to it. A view of a concept was often drawn from the plan of a whole flat. */

@@ -94,13 +94,19 @@ test('all that was made of a picture goes along, but for what is in a room of it
 
 test('a room that is left by all but merged pictures keeps its reference, and these take it along', () => {
   const before = nodeReferences();
-  const merged = ['living', 'other'].map((id) => ({ id: `merged-${id}`, type: 'image', room: '客厅' }));
+  const merged = ['living', 'other'].map((id) => ({
+    id: `merged-${id}`,
+    type: 'image',
+    src: `${id}.png`,
+    room: '客厅',
+  }));
   const card = rebuildCollapsedNode({ id: 'merged', type: 'collapsed', template: { nodes: merged } });
   afterMutation();
   applyRoomToSelection([node('living'), node('other')], '书房');
   expect(nodeReferences()).toEqual(before);
   applyRoomToSelection([card], '茶室');
   expect(nodeReferences()).toEqual({ anchor: null, rooms: { 茶室: { nodeId: 'other', time: 1, version: 7 } } });
+  expect(toasts().at(-1)).toBe('已设置空间：茶室（2 张）');
 });
 
 test('pictures of several rooms leave the references where they are', () => {
