@@ -80,7 +80,9 @@ test('what is connected stands on the list; it is the node’s once it is saved,
   expect(items()).toEqual([]);
 });
 
-test('what a picture shows that says nothing of it is called no sofa', async () => {
+test('what a picture shows that says nothing of it is called no sofa, but as the user has called it', async () => {
+  const earlier = softPlantItemDefaults({ id: 'a', name: '地毯', sourceNodeId: 'lamp' });
+  card().vdSoftPlant = { ...card().vdSoftPlant, items: [earlier], dropped: ['sofa', 'table'] };
   await putNode({
     id: 'lamp',
     type: 'image',
@@ -94,8 +96,19 @@ test('what a picture shows that says nothing of it is called no sofa', async () 
   openSoftPlantEditor(card());
   await userEvent.click(page.getByRole('button', { name: '＋ 添加商品' }));
   await press(/^IMG_2041/);
+  await userEvent.click(page.getByRole('button', { name: '＋ 添加商品' }));
+  await userEvent.keyboard('{Escape}');
+  await userEvent.fill(page.getByLabelText(/^名称/).last(), '地毯');
+  await press('第 3 件选图');
+  await press(/^IMG_2041/);
+  await press('第 1 件选图');
+  await press(/^床头柜 点选使用/);
   await press('保存');
-  expect(items().at(-1)).toMatchObject({ sourceNodeId: 'lamp', category: '家具', name: '' });
+  expect(items()).toMatchObject([
+    { sourceNodeId: 'table', name: '地毯' },
+    { sourceNodeId: 'lamp', category: '家具', name: '' },
+    { sourceNodeId: 'lamp', category: '家具', name: '地毯' },
+  ]);
 });
 
 test('the first press on the picture of another product opens the choice for that one', async () => {
