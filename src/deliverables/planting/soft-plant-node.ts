@@ -98,7 +98,8 @@ function isDrawnAnew(items: readonly SoftPlantItem[], placed: readonly Placement
  * undo. A later picture has all in it that was placed before.
  */
 function stateOnCanvas({ status, resultId }: SoftPlantItem, placed: readonly Placement[]): Partial<SoftPlantItem> {
-  if (!resultId) return {};
+  // A place that was ordered in none: a redo has put it beside the state of the one before.
+  if (!resultId) return status === 'done' ? { status: 'pending' } : {};
   if (isOnCanvas(resultId)) return { status: 'done', error: '' };
   const ordered = placed.findIndex(({ id }) => id === resultId);
   const isGone = status === 'done' && ordered >= 0 && !placed.slice(ordered).some(({ id }) => isOnCanvas(id));

@@ -6,7 +6,7 @@ import { deleteNodes } from '../../../canvas/editing/history/deletion';
 import { connect } from '../../../canvas/graph/open-graph';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
-import { undo } from '../../../canvas/stage/history/history';
+import { redo, undo } from '../../../canvas/stage/history/history';
 import { nodeById, nodes } from '../../../canvas/stage/node-list';
 import { workOn } from '../../../canvas/stage/node-work/node-work';
 import { pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
@@ -281,7 +281,12 @@ test('a product that gets another place while it is being placed is still to be 
   await press('生成未植入项（1 张）');
   // Its picture has come, and nothing goes on any more.
   await expect.poll(() => [nodes.length, workOn(card())]).toEqual([5, undefined]);
-  expect(plantingOf(card()).items).toMatchObject([{ status: 'pending', resultId: '' }]);
+  const again = { status: 'pending', box: [0.5, 0.5, 0.9, 0.9].map((side) => expect.closeTo(side, 1)) };
+  expect(plantingOf(card()).items).toMatchObject([again]);
+  await undo();
+  expect(plantingOf(card()).items).toMatchObject([{ status: 'done' }]);
+  await redo();
+  expect(plantingOf(card()).items).toMatchObject([again]);
 });
 
 test('a place that is drawn on a plan while its rendering is made stays on the plan, and nothing is placed twice', async () => {
