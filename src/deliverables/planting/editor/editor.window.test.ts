@@ -183,6 +183,8 @@ test('how many of a product are placed is what was typed, and not what the wheel
   openSoftPlantEditor(card());
   const count = page.getByLabelText('数量').first();
   await userEvent.click(count);
+  await userEvent.click(page.getByRole('heading', { name: '软装植入' }));
+  await userEvent.click(count);
   await userEvent.keyboard('4');
   await userEvent.wheel(count, { delta: { y: 100 } });
   await press('保存');
