@@ -3,6 +3,8 @@ let entered: EventTarget | null = null;
 
 export function pressNumber({ currentTarget }: Event): void {
   entered = currentTarget === document.activeElement ? null : currentTarget;
+  // A press on what is selected there from before would only end that, and later than the click.
+  if (entered) getSelection()?.empty();
 }
 
 /**

@@ -160,15 +160,34 @@ test('what is typed after a press on a number takes its place; a further press a
   expect(live().vdSoft.items).toMatchObject([{ qty: 3, price: 12_000 }]);
 });
 
-test('deletions that were the last things done are what Ctrl+Z takes back', async () => {
-  openSoftEditor(await putList({ name: '沙发' }, { name: '落地灯' }, { name: '边几' }));
-  await page.getByLabelText('单价').first().fill('12');
+test('Ctrl+Z takes back what was done last, be it typed, added or deleted', async () => {
+  openSoftEditor(await putList({ name: '沙发', price: 9 }, { name: '落地灯' }, { name: '边几' }));
+  const price = page.getByLabelText('单价').first();
+  const state = () => [page.getByLabelText('名称').all().length, (price.element() as HTMLInputElement).value];
+  const back = async (...states: unknown[]) => {
+    for (const each of states) {
+      await userEvent.keyboard('{Control>}z{/Control}');
+      await expect.poll(state).toEqual(each);
+    }
+  };
+  const type = async (text: string) => {
+    await userEvent.click(price);
+    await userEvent.keyboard(text);
+    await userEvent.click(page.getByRole('heading'));
+  };
+  await type('12');
   for (let times = 0; times < 2; times += 1)
     await page.getByRole('button', { name: '删除', exact: true }).last().click();
-  for (let times = 0; times < 2; times += 1) await userEvent.keyboard('{Control>}z{/Control}');
-  await expect.element(page.getByLabelText('单价').first()).toHaveValue('12');
+  await type('34');
+  await press('＋ 添加软装');
+  expect(state()).toEqual([2, '34']);
+  await page.getByLabelText('空间').fill('客厅');
+  await back([2, '34'], [1, '34'], [1, '12'], [2, '12'], [3, '12'], [3, '9']);
+  await page.getByRole('button', { name: '删除', exact: true }).last().click();
+  await type('56');
+  await press('撤销删除');
   await press('保存');
-  expect(names(live())).toEqual(['沙发', '落地灯', '边几']);
+  expect([names(live()), live().vdSoft.items[0]?.price]).toEqual([['沙发', '落地灯', '边几'], 56]);
 });
 
 test('after a crash the user goes on with a list that was being edited, and with what has been found since', async () => {

@@ -1,4 +1,4 @@
-import { isSame } from '../../../canvas/editing/writing/merged';
+import { isSame, merged } from '../../../canvas/editing/writing/merged';
 import { followMutations } from '../../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { nodeNow } from '../../../canvas/stage/node-list';
@@ -44,13 +44,20 @@ export interface Editing {
   search(item: SoftItem): Promise<void>;
 }
 
+/** A row was added or deleted. */
+interface RowStep {
+  before: SoftItem[];
+  after: SoftItem[];
+  /** The fields in which the user has typed since then, with what stood there. */
+  typed: Map<HTMLInputElement, string>;
+}
+
 /** A list as it is being edited: a copy, which the node gets in the end. `draw` is called after each change. */
 export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void) {
   const { vdId: nodeId } = node;
   const live = () => nodeNow(node);
   const searched = new Set<string>();
-  /** The last one is put back first. */
-  const deleted: { item: SoftItem; place: number }[] = [];
+  const rowSteps: RowStep[] = [];
   let toldAt = 0;
 
   const editing = {
@@ -68,7 +75,17 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
       return isExtracting(live());
     },
     get hasDeleted() {
-      return deleted.length > 0;
+      return rowSteps.some(isDeletion);
+    },
+    /** A row was added or deleted last. What has been typed since then, the browser takes back before. */
+    get isRowLast() {
+      const typed = [...(rowSteps.at(-1)?.typed ?? [])];
+      return rowSteps.length > 0 && typed.every(([field, text]) => field.value === text || !field.isConnected);
+    },
+    /** The user is about to type. */
+    type({ target }: Event) {
+      const typed = rowSteps.at(-1)?.typed;
+      if (target instanceof HTMLInputElement && !typed?.has(target)) typed?.set(target, target.value);
     },
     isSearched: ({ id }: SoftItem) => searched.has(id),
     held: () => live().vdSoft,
@@ -80,20 +97,13 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     },
     changeItem: ({ id }: SoftItem, fields: Partial<SoftItem>) =>
       editing.change({ items: withChange(editing.list.items, id, fields) }),
-    add: () => editing.change({ items: [...editing.list.items, newSoftItem()] }),
+    add: () => changeRows([...editing.list.items, newSoftItem()]),
     remove(item: SoftItem) {
-      const { items } = editing.list;
-      deleted.push({ item, place: items.indexOf(item) });
       editing.told = { words: `已删除「${item.name || '未命名软装'}」`, tone: 'done' };
-      editing.change({ items: items.filter((other) => other !== item) });
+      changeRows(editing.list.items.filter((other) => other !== item));
     },
-    putBack() {
-      const last = deleted.pop();
-      if (!last) return;
-      const items = editing.list.items.toSpliced(last.place, 0, last.item);
-      tell('', 'done');
-      editing.change({ items });
-    },
+    putBack: () => takeBack(rowSteps.findLast(isDeletion)),
+    undoRow: () => takeBack(rowSteps.at(-1)),
     async extract() {
       await beginOrCancel(live(), extractAll);
     },
@@ -127,6 +137,18 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     }
     const { ending, message } = await extractSoftItemsForNode(live(), editing.target ?? undefined);
     tell(message, ending === 'made' || ending === 'cancelled' ? 'done' : 'failed');
+  }
+
+  function changeRows(after: SoftItem[]): void {
+    rowSteps.push({ before: editing.list.items, after, typed: new Map() });
+    editing.change({ items: after });
+  }
+
+  function takeBack(step?: RowStep): void {
+    if (!step) return;
+    rowSteps.splice(rowSteps.indexOf(step), 1);
+    tell('', 'done');
+    editing.change({ items: merged(step.after, editing.list.items, step.before) });
   }
 
   /** What comes by itself is no answer to what was told. */
@@ -165,4 +187,8 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     else if (editing.told.tone === 'busy') tell('', 'done');
   });
   return editing;
+}
+
+function isDeletion({ before, after }: RowStep): boolean {
+  return after.length < before.length;
 }

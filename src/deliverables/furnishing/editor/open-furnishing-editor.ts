@@ -32,10 +32,18 @@ export function openSoftEditor(node: SoftNode): void {
       leave,
       closed: editing.end,
       commands: [
-        { id: 'put-back', label: '撤销删除', keys: ['Ctrl+Z'], when: () => editing.hasDeleted, run: editing.putBack },
+        {
+          id: 'undo-row',
+          label: '撤销',
+          keys: ['Ctrl+Z'],
+          reach: 'fields',
+          when: () => editing.isRowLast,
+          run: editing.undoRow,
+        },
       ],
     });
     shell.mask.classList.add('soft-editor');
+    shell.mask.addEventListener('beforeinput', editing.type);
     const renderings = openRenderings(shell.stage, () => editing.sources, draw);
     draw();
     void cutOutMissing();

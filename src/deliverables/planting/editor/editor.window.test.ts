@@ -6,7 +6,7 @@ import { deleteNodes } from '../../../canvas/editing/history/deletion';
 import { connect } from '../../../canvas/graph/open-graph';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
-import { undo } from '../../../canvas/stage/history/history';
+import { redo, undo } from '../../../canvas/stage/history/history';
 import { nodeById, nodes } from '../../../canvas/stage/node-list';
 import { workOn } from '../../../canvas/stage/node-work/node-work';
 import { pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
@@ -80,7 +80,9 @@ test('what is connected stands on the list; it is the node’s once it is saved,
   expect(items()).toEqual([]);
 });
 
-test('what a picture shows that says nothing of it is called no sofa', async () => {
+test('what a picture shows that says nothing of it is called no sofa, but as the user has called it', async () => {
+  const earlier = softPlantItemDefaults({ id: 'a', name: '地毯', sourceNodeId: 'lamp' });
+  card().vdSoftPlant = { ...card().vdSoftPlant, items: [earlier], dropped: ['sofa', 'table'] };
   await putNode({
     id: 'lamp',
     type: 'image',
@@ -94,8 +96,19 @@ test('what a picture shows that says nothing of it is called no sofa', async () 
   openSoftPlantEditor(card());
   await userEvent.click(page.getByRole('button', { name: '＋ 添加商品' }));
   await press(/^IMG_2041/);
+  await userEvent.click(page.getByRole('button', { name: '＋ 添加商品' }));
+  await userEvent.keyboard('{Escape}');
+  await userEvent.fill(page.getByLabelText(/^名称/).last(), '地毯');
+  await press('第 3 件选图');
+  await press(/^IMG_2041/);
+  await press('第 1 件选图');
+  await press(/^床头柜 点选使用/);
   await press('保存');
-  expect(items().at(-1)).toMatchObject({ sourceNodeId: 'lamp', category: '家具', name: '' });
+  expect(items()).toMatchObject([
+    { sourceNodeId: 'table', name: '地毯' },
+    { sourceNodeId: 'lamp', category: '家具', name: '' },
+    { sourceNodeId: 'lamp', category: '家具', name: '地毯' },
+  ]);
 });
 
 test('the first press on the picture of another product opens the choice for that one', async () => {
@@ -169,6 +182,8 @@ test('a product that gives way to a picture without a name is of the same kind; 
 test('how many of a product are placed is what was typed, and not what the wheel makes of it', async () => {
   openSoftPlantEditor(card());
   const count = page.getByLabelText('数量').first();
+  await userEvent.click(count);
+  await userEvent.click(page.getByRole('heading', { name: '软装植入' }));
   await userEvent.click(count);
   await userEvent.keyboard('4');
   await userEvent.wheel(count, { delta: { y: 100 } });
@@ -268,7 +283,12 @@ test('a product that gets another place while it is being placed is still to be 
   await press('生成未植入项（1 张）');
   // Its picture has come, and nothing goes on any more.
   await expect.poll(() => [nodes.length, workOn(card())]).toEqual([5, undefined]);
-  expect(plantingOf(card()).items).toMatchObject([{ status: 'pending', resultId: '' }]);
+  const again = { status: 'pending', box: [0.5, 0.5, 0.9, 0.9].map((side) => expect.closeTo(side, 1)) };
+  expect(plantingOf(card()).items).toMatchObject([again]);
+  await undo();
+  expect(plantingOf(card()).items).toMatchObject([{ status: 'done' }]);
+  await redo();
+  expect(plantingOf(card()).items).toMatchObject([again]);
 });
 
 test('a place that is drawn on a plan while its rendering is made stays on the plan, and nothing is placed twice', async () => {

@@ -1,3 +1,4 @@
+import { isSame } from '../../../canvas/editing/writing/merged';
 import { choosePictures } from '../../../canvas/kinds/image/import/choosing';
 import { storeImage } from '../../../canvas/kinds/image/store-image';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
@@ -7,8 +8,15 @@ import { fileTitle } from '../../../contract/file-names';
 import { answered } from '../../../contract/outcome';
 import type { SoftItem } from '../../furnishing/items';
 import { isSoftNode } from '../../furnishing/soft-node';
-import { ANY_FURNITURE, describedBy, NOT_PLACED, type SoftPlantItem, softPlantItemDefaults } from '../planting';
-import { labelOf, softPlantItemHasImage, softPlantSourceRecord } from '../soft-plant-node';
+import {
+  ANY_FURNITURE,
+  describedBy,
+  NOT_PLACED,
+  pictureKeyOf,
+  type SoftPlantItem,
+  softPlantItemDefaults,
+} from '../planting';
+import { labelOf, softPlantSourceRecord } from '../soft-plant-node';
 import { softPlantFileThumb } from './thumbnails';
 
 /** The products of the furnishing lists on the canvas that have a picture. */
@@ -48,9 +56,9 @@ type Product = Partial<Pick<SoftPlantItem, 'productImage' | 'productThumb' | 'so
  * that says nothing leaves the kind of thing as it was.
  */
 function take(item: SoftPlantItem, product: Product, label: string): void {
-  const usual = softPlantItemDefaults();
-  const isNew = !item.name && item.category === usual.category && !softPlantItemHasImage(item);
-  const before = isNew ? item : (item.said ?? saidEarlier(item));
+  // Nothing has been said by a picture of what has never had one.
+  const isNew = !item.said && !pictureKeyOf(item).trim();
+  const before = isNew ? softPlantItemDefaults() : (item.said ?? saidEarlier(item));
   const said = describedBy(label);
   if (!isNew && !said.name && said.category === ANY_FURNITURE) said.category = before.category;
   const own = {
@@ -66,5 +74,5 @@ function saidEarlier({ name, productImage, sourceNodeId }: SoftPlantItem): Pick<
   const node = softPlantSourceRecord(sourceNodeId);
   const listed = furnishingProducts().find((product) => product.productImage === productImage);
   const said = describedBy(node ? labelOf(node) : listed?.name || listed?.category);
-  return describedBy(name).name === said.name ? { ...said, name } : said;
+  return isSame(describedBy(name), said) ? { ...said, name } : said;
 }
