@@ -463,6 +463,13 @@ test.each<[what: string, late: Answer]>([
   expect(await waysOf('gpt-image-1.5', [late, null])).toEqual([EDITS, EDITS]);
 });
 
+test('where an order has come to nothing, none is placed again before all other ways', async () => {
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://tasks.example' });
+  const noChat = { status: 400, text: saying('This is not a chat model') };
+  expect(await waysOf('gpt-image-1', [{ text: '{"message":"任务已提交","task_id":"17"}' }])).toEqual([EDITS]);
+  expect(await pathsOf('gpt-image-1', [noChat, { status: 404 }])).toEqual([CHAT, 'images/generations']);
+});
+
 test('a path that is missing once is asked again, and one that stays so is not', async () => {
   saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://once.example' });
   const orders = [[], NOWHERE, [], NOWHERE, NOWHERE, []];

@@ -19,8 +19,11 @@ interface Maker {
   model: string;
 }
 
-/** The ways and paths that lead a maker nowhere, or to answers without a picture, until the application closes. */
-const fruitless = new Set<string>();
+/** What speaks against a way: it was refused, some draw there without looking at the pictures, or an order has ended there. */
+const [REFUSED, BLIND, COSTLY] = [1, 2, 3];
+
+/** It does against these ways and paths of a maker, until the application closes. */
+const doubts = new Map<string, number>();
 
 /** Another service, or another model, may not look at the pictures that come on this way, and draw without them. */
 export function rememberedRoute(maker: Maker): string | null {
@@ -33,7 +36,7 @@ export function rememberSuccess(maker: Maker, route: Route, line: string): void 
   const base = withoutSlash(baseURL);
   const path = line.startsWith(base) && !isMirrorUrl(line) ? line.slice(base.length) : '';
   if (path) remember(URL_PATH_PREFIX + id, path);
-  for (const each of [route, ROUTES[route].path]) fruitless.delete(placeOf(maker, each));
+  for (const each of [route, ROUTES[route].path]) doubts.delete(placeOf(maker, each));
   remember(ROUTE_PREFIX + id, route);
   // It had no photograph, or may have been drawn without looking at it.
   if (route.startsWith('images')) return;
@@ -49,17 +52,22 @@ export function rememberSuccess(maker: Maker, route: Route, line: string): void 
 export function rememberFailures(maker: Maker, route: Route, failures: EngineError[]): boolean {
   const isAllOf = (kinds: EngineFailure[]) => failures.every(({ said }) => kinds.includes(said));
   const isMissing = isAllOf(NO_SUCH_WAY);
-  const isRefused = isAllOf(OF_THE_WAY) && route !== rememberedRoute(maker);
+  const isSound = route === rememberedRoute(maker);
   const isPaidForNothing = failures.some(({ failure }) => failure === 'no-picture');
-  if (isRefused || isPaidForNothing) fruitless.add(placeOf(maker, isMissing ? ROUTES[route].path : route));
+  if (isPaidForNothing || (isAllOf(OF_THE_WAY) && !isSound)) {
+    const place = isMissing && !isSound ? ROUTES[route].path : route;
+    doubts.set(placeOf(maker, place), failures.some(({ endsOrder }) => endsOrder) ? COSTLY : REFUSED);
+  }
   return isMissing;
 }
 
-/** The ways to ask a model's makers, the surest first. On the last ones, some draw without looking at the pictures. */
+/** The ways to ask a model's makers, the surest first. */
 export function surestFirst(maker: Maker, routes: Route[]): Route[] {
-  const isFruitless = (route: Route) => [route, ROUTES[route].path].some((each) => fruitless.has(placeOf(maker, each)));
-  const doubts = (route: Route) => (route.startsWith('images-ref') ? 2 : Number(isFruitless(route)));
-  return routes.toSorted((one, other) => doubts(one) - doubts(other));
+  const doubtOf = (route: Route) => {
+    const known = [route, ROUTES[route].path].map((each) => doubts.get(placeOf(maker, each)) ?? 0);
+    return Math.max(...known, route.startsWith('images-ref') ? BLIND : 0);
+  };
+  return routes.toSorted((one, other) => doubtOf(one) - doubtOf(other));
 }
 
 function placeOf(maker: Maker, way: string): string {
