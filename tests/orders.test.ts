@@ -89,7 +89,7 @@ test('whatever goes wrong with an order, it is the only one', async () => {
     ['500', refuse(500), /可能已计费/],
     ['502', refuse(502, 'Bad gateway'), /可能已计费/],
     ['a refusal that is called an answer', say({ error: { message: 'oops' } }), /oops$/],
-    ['an unknown path, after some work', afterWork(refuse(404)), /可能已计费/],
+    ['an unknown field, after some work', afterWork(refuse(400, 'unknown field')), /可能已计费/],
     ['no answer', hangUp, /可能已计费/],
     ['half an answer', cutShort, /可能已计费/],
     ['too many requests', refuse(429), /返回 429/],

@@ -7,7 +7,8 @@ import { type ServiceFailure, SOONEST_WORK, TOO_MANY } from '../contract/service
  * - `key`, `credit`, `busy`, `refused`: the service refuses the key, the account, so many requests, or the content
  * - `model`, `region`: it does not have the model, or not for this account; it is closed to the user's country
  * - `address`: there is no such API, or only a web page
- * - `unfit`: it does not know a field of the request, or this kind of request for the model
+ * - `unable`: it has no such kind of request, or not for the model
+ * - `unfit`: it does not know a field of the request
  * - `no-picture`, `cut-short`: the answer has no picture, or one that cannot be shown
  * - `service`: anything else that a service says
  */
@@ -21,6 +22,7 @@ export type EngineFailure =
   | 'model'
   | 'region'
   | 'address'
+  | 'unable'
   | 'unfit'
   | 'no-picture'
   | 'cut-short'
@@ -65,6 +67,7 @@ const WORDS: Array<[RegExp, EngineFailure]> = [
   [/\b(region|territory|location)\b.{0,20}\bnot (supported|available)|in your (country|region)/i, 'region'],
   [/\bmodels?\b.{0,80}\bnot (exist|found)|no available channel/i, 'model'],
   [/\b(no such|unknown|unsupported) model\b/i, 'model'],
+  [/\bnot (a chat model|implemented)\b/i, 'unable'],
   [/(not activated|no access to|not have access to|verified to use) .*model/i, 'model'],
   [/无可用渠道|模型.{0,80}(不存在|未开通)|无权访问.*模型/, 'model'],
   [/overloaded|too many requests|rate.?limit|负载.{0,6}饱和|繁忙|过于频繁|请求过快|限流/i, 'busy'],
@@ -75,9 +78,10 @@ const WORDS: Array<[RegExp, EngineFailure]> = [
     'unfit',
   ],
   [/\b(parameter|field|argument|input|endpoint)s?\b.{0,60}\bnot (supported|allowed|permitted|recogni[sz]ed)/i, 'unfit'],
-  [/not supported (in|by|with|for) (the|this) .{0,40}(endpoint|model)|not a chat model/i, 'unfit'],
-  [/\bnot implemented\b/i, 'address'],
+  [/not supported (in|by|with|for) (the|this) .{0,40}(endpoint|model)/i, 'unfit'],
   [/\b(image|prompt|messages|field)\b.{0,20}\bis required|missing required/i, 'unfit'],
+  // What a relay cannot find when it is to hand it on was made.
+  [/\b(image|picture|task) (was |is )?not found|(图片|任务)不存在/i, 'unfit'],
   [/(未知|不支持|不识别).{0,8}(参数|字段|接口)|(参数|字段|接口).{0,20}(不支持|不存在|未知)/, 'unfit'],
 ];
 
@@ -109,8 +113,12 @@ export function refusalOf(status: number, detail: string): EngineFailure {
   return told ?? STATUSES.get(status) ?? 'service';
 }
 
-/** The service does not know the address, the model or the kind of request: another way may do. */
-export const OF_THE_WAY: EngineFailure[] = ['address', 'model', 'unfit'];
+/** There is no such way of asking. Who says that has done nothing, though a relay may need some seconds to find it out. */
+export const NO_SUCH_WAY: EngineFailure[] = ['address', 'unable'];
+const LATEST_TO_SAY_SO = 10_000;
+
+/** The service does not know the way, the model or a field: another way may do. */
+export const OF_THE_WAY: EngineFailure[] = [...NO_SUCH_WAY, 'model', 'unfit'];
 
 /** Another model would be refused as well. */
 export const OF_THE_ACCOUNT: EngineFailure[] = ['key', 'credit', 'region'];
@@ -128,13 +136,15 @@ interface Refused {
 
 /**
  * Ends an order. After some seconds, work may have been done and charged for, whatever the answer says: relays call a picture
- * that they could not read an unknown address, or a wrong field. Too many requests are told before any work, however late.
+ * that they could not read a wrong field. Too many requests are told before any work, however late.
  */
 export function refused(failure: EngineFailure, { status, message, worked, inProxy = 0 }: Refused): EngineError {
   const isTold = isReadable(failure, status);
-  if (status === TOO_MANY || (isTold && worked <= SOONEST_WORK)) return new EngineError(failure, message);
-  // Behind a proxy, nobody sees when the service had the order. That it was refused at once is likely, and not enough to order again.
-  const mayBeBilled = !isTold || worked - inProxy > SOONEST_WORK;
+  const soonest = NO_SUCH_WAY.includes(failure) ? LATEST_TO_SAY_SO : SOONEST_WORK;
+  if (status === TOO_MANY || (isTold && worked <= soonest)) return new EngineError(failure, message);
+  // Behind a proxy, nobody sees when the service had the order. That it was refused at once is likely, and not enough to order
+  // again; content is often refused in the finished picture.
+  const mayBeBilled = !isTold || worked - (failure === 'refused' ? 0 : inProxy) > SOONEST_WORK;
   return new EngineError(OF_THE_WAY.includes(failure) ? 'service' : failure, message, mayBeBilled, true, failure);
 }
 

@@ -57,6 +57,7 @@ test.each<[failure: EngineFailure, mayBeBilled: boolean, message: string, reason
     '接口地址或模型名不正确。',
     '请在「设置 → 引擎」检查 Base URL 与模型名。',
   ],
+  ['unable', false, '返回 501：not implemented', '返回 501：not implemented', '请换一个模型或引擎后重试。'],
   ['unfit', false, '返回 400：unknown field', '返回 400：unknown field', '请换一个模型或引擎后重试。'],
   // The reason itself, whatever numbers and words it has.
   [

@@ -21,6 +21,7 @@ const MEANINGS: Partial<Record<EngineFailure, Meaning>> = {
 
 /** What to do where the service's own words tell the reason. */
 const STEPS: Partial<Record<EngineFailure, string>> = {
+  unable: '请换一个模型或引擎后重试。',
   unfit: '请换一个模型或引擎后重试。',
   'time-out': '请检查网络或代理后重试。',
 };

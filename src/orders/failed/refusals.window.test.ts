@@ -51,8 +51,8 @@ test.each<[what: string, answer: Partial<ServiceReply>, told: Record<keyof typeo
   ['a quota of nothing', { status: 429, text: saying('limit: 0') }, { quick: CREDIT, late: CREDIT, proxied: CREDIT }],
   ['a full queue', { status: 429 }, { quick: LATER, late: LATER, proxied: LATER }],
   ['a full queue in words', { text: saying('队列已满') }, { quick: LATER, late: BILL + WAIT, proxied: WAIT }],
-  ['content', { status: 400, text: saying('审核') }, { quick: CONTENT, late: BILL + CONTENT, proxied: CONTENT }],
-  ['an unknown way', { status: 404 }, { quick: LATER, late: BILL + AGAIN, proxied: AGAIN }],
+  ['content', { status: 400, text: saying('审核') }, { quick: CONTENT, late: BILL + CONTENT, proxied: BILL + CONTENT }],
+  ['an unknown way', { status: 404 }, { quick: LATER, late: LATER, proxied: LATER }],
   [
     'a task',
     { text: '{"message":"任务已提交","task_id":"1"}' },

@@ -1,4 +1,4 @@
-import { advised, EngineError, type EngineFailure, MAY_BE_BILLED, OF_THE_ACCOUNT } from '../engine-error';
+import { advised, EngineError, type EngineFailure, MAY_BE_BILLED, NO_SUCH_WAY, OF_THE_ACCOUNT } from '../engine-error';
 import type { PreparedImageRequest } from './prepared-request';
 
 /** They say that there was nothing to ask, and nothing of the service. */
@@ -57,7 +57,7 @@ function adviceFor(
   }
   if (failure === 'busy') return '服务正忙，没有开始生成。请稍后重试，也可以减少并发。';
   if (OF_THE_ACCOUNT.includes(failure)) return '这次请求没有开始生成。';
-  if (hasTriedAll && ['unfit', 'address'].includes(failure)) {
+  if (hasTriedAll && ['unfit', ...NO_SUCH_WAY].includes(failure)) {
     return hasMask
       ? '请确认当前模型支持 images/edits 的 mask 参数（GPT Image 系列通常支持）。'
       : '已尝试 chat 多模态、images/edits 和带图 images 通道；该引擎可能不支持图生图，请换用豆包 Seedream / RunningHub 或支持参考图的模型。';

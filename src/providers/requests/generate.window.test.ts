@@ -297,8 +297,10 @@ const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: s
     true,
   ],
   ['a picture that the relay cannot find', { status: 404, text: saying('模型返回的图片不存在') }, 10, 'service', true],
-  ['an unknown path after some work', { status: 404 }, 10, 'service', true],
-  ['a page after some work', { type: 'text/html', text: '<!doctype html>' }, 10, 'service', true],
+  ['a picture that the relay has lost', { status: 404, text: saying('image not found') }, 5, 'service', true],
+  ['a task that is not found', { status: 404, text: '{"detail":"Not Found","task_id":"17"}' }, 1, 'service', true],
+  ['an unknown path after much work', { status: 404 }, 15, 'service', true],
+  ['a page after much work', { type: 'text/html', text: '<!doctype html>' }, 15, 'service', true],
   ['a refused key after some work', { status: 401 }, 10, 'key', true],
   ['words in place of a picture', WORDS, 4, 'no-picture', true],
   ['an empty answer', made(), 4, 'no-picture', true],
@@ -350,7 +352,15 @@ test('when every way has failed, the user hears the reason that tells most', asy
     failure: 'unfit',
     message: expect.stringMatching(/^参考图生成失败：dov（中转站） 返回 400：unknown field。已尝试 chat 多模态/),
   });
-  expect(calls.splice(0).length).toBeGreaterThan(8);
+  // Each address that is not there is asked once.
+  expect(new Set(calls.map(({ url }) => url)).size).toBe(6);
+  expect(calls.splice(0)).toHaveLength(8);
+
+  answers = Array(10)
+    .fill([{ status: 501, text: saying('API not implemented') }, { status: 404 }])
+    .flat();
+  await expect(edit()).rejects.toMatchObject({ failure: 'unable' });
+  calls.length = 0;
 
   answers = Array(10).fill('unreachable');
   await expect(edit()).rejects.toThrow('所有通道在 180 秒内都没有收到任何响应');
@@ -402,36 +412,70 @@ async function waysOf(model: string, late: Array<Answer | null>, options: Partia
 
 const [EDITS, CHAT] = ['images/edits', 'chat/completions'];
 const NO_PATH = { status: 404, worked: 5000 };
+/** Only below /v1 lies anything. */
+const NOWHERE = [NO_PATH, { status: 404 }];
 
-test.each([
+/** The paths at which a photograph is looked for a way, with these answers before the picture. */
+async function pathsOf(model: string, before: Answer[], options: Partial<GenerateOptions> = {}) {
+  answers = [...before];
+  await expect(edit({ model, ...options })).resolves.toBe(MADE);
+  return [...new Set(calls.splice(0).map(({ url }) => url.replace(/.*example\/(v1\/)?/, '')))];
+}
+
+test.each<[model: string, late: Answer]>([
   ['Seedream 5.0', NO_PATH],
   ['gpt-image-1', { status: 501, text: saying('API not implemented'), worked: 5000 }],
-])(
-  'a relay of %s that is slow to say that it lacks a path is not asked there again, nor after a restart',
-  async (model, late) => {
-    const [relay, restarted] = [`https://${late.status}.example`, `https://restarted-${late.status}.example`];
-    saveConfig('dazevi', { apiKey: 'key', baseURL: relay });
-    expect(await waysOf(model, [late, null])).toEqual([EDITS, CHAT]);
-    const kept = Object.entries(localStorage);
-    const ways = [{}, STYLED, { productReferenceDataURL: CLEAR }];
-    for (const options of ways) expect(await waysOf(model, [null], options)).toEqual([CHAT]);
-    // The disk knows it, too: of the same service at another address, this run has heard nothing.
-    for (const [key, text] of kept) localStorage.setItem(key, text.replaceAll(relay, restarted));
-    saveConfig('dazevi', { apiKey: 'key', baseURL: restarted });
-    for (const options of ways) expect(await waysOf(model, [null], options)).toEqual([CHAT]);
-  },
-);
+  ['gpt-image-2', { ...NO_PATH, worked: 9000, inProxy: 8000 }],
+])('a relay of %s that is slow to say that it lacks a path draws on another one, at once', async (model, late) => {
+  saveConfig('dazevi', { apiKey: 'key', baseURL: `https://${model.replaceAll(' ', '')}.example` });
+  expect(await pathsOf(model, [late, { status: 404 }])).toEqual([EDITS, CHAT]);
+  for (const options of [{}, STYLED, { productReferenceDataURL: CLEAR }]) {
+    expect(await pathsOf(model, [], options)).toEqual([CHAT]);
+  }
+});
+
+test('what may be drawn without the photograph is no success: the next one is sent where it is looked at', async () => {
+  const model = 'gemini-3-pro-image';
+  const maker = `https://blind.example ${model}`;
+  // As earlier versions have noted it.
+  localStorage.setItem('vd_route_dazevi_by', JSON.stringify({ [maker]: 'images-ref' }));
+  localStorage.setItem('vd_route_dazevi_ways', JSON.stringify({ [maker]: { edits: false, 'images-ref': true } }));
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://blind.example' });
+  const noChat = { status: 400, text: saying('This is not a chat model') };
+  expect(await pathsOf(model, [noChat, { status: 404 }, ...NOWHERE])).toEqual([CHAT, EDITS, 'images/generations']);
+  expect(await pathsOf(model, [noChat, { status: 404 }])).toEqual([CHAT, EDITS]);
+  expect(await pathsOf(model, [])).toEqual([EDITS]);
+});
 
 test.each<[what: string, late: Answer]>([
   ['a model that is away for a minute', { status: 503, text: saying('模型 gpt-image-2 无可用渠道'), worked: 6000 }],
   ['a size that is not made', { status: 400, text: saying('Unsupported parameter: size'), worked: 6000 }],
-  ['a picture that is not found', NO_PATH],
 ])('%s leads no photograph away from where it is looked at', async (what, late) => {
   saveConfig('dazevi', { apiKey: 'key', baseURL: `https://${what.length}.example` });
   expect(await waysOf('gpt-image-2', [null, late, late, null])).toEqual(Array(4).fill(EDITS));
-  // Nor where it was the first that was ever ordered, unless the path is missing.
-  const next = late === NO_PATH ? CHAT : EDITS;
-  expect(await waysOf('gpt-image-1.5', [late, null])).toEqual([EDITS, next]);
+  // Nor several, where a picture without any came in between.
+  const more = { productReferenceDataURL: CLEAR };
+  await edit({ model: 'gpt-image-2', ...more });
+  await draw({ model: 'gpt-image-2' });
+  calls.length = 0;
+  expect(await waysOf('gpt-image-2', [late, null], more)).toEqual([EDITS, EDITS]);
+  // Nor where it was the first that was ever ordered.
+  expect(await waysOf('gpt-image-1.5', [late, null])).toEqual([EDITS, EDITS]);
+});
+
+test('where an order has come to nothing, none is placed again before all other ways', async () => {
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://tasks.example' });
+  const noChat = { status: 400, text: saying('This is not a chat model') };
+  expect(await waysOf('gpt-image-1', [{ text: '{"message":"任务已提交","task_id":"17"}' }])).toEqual([EDITS]);
+  expect(await pathsOf('gpt-image-1', [noChat, { status: 404 }])).toEqual([CHAT, 'images/generations']);
+});
+
+test('a path that is missing once is asked again, and one that stays so is not', async () => {
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://once.example' });
+  const orders = [[], NOWHERE, [], NOWHERE, NOWHERE, []];
+  const paths: string[][] = [];
+  for (const before of orders) paths.push(await pathsOf('gpt-image-1', before));
+  expect(paths).toEqual([[EDITS], [EDITS, CHAT], [EDITS], [EDITS, CHAT], [EDITS, CHAT], [CHAT]]);
 });
 
 test('where one picture is taken and several are not, only these go another way', async () => {
@@ -445,19 +489,11 @@ test('where one picture is taken and several are not, only these go another way'
 
 test('one refusal among the first pictures says nothing of a path on which the others come', async () => {
   saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://several.example' });
-  answers = [NO_PATH];
-  await Promise.allSettled([edit(), edit()]);
-  calls.length = 0;
+  answers = [NO_PATH, made({ b64_json: MADE }), { status: 404 }];
+  await Promise.all([edit(), edit()]);
+  expect(calls.splice(0)).toHaveLength(4);
   expect(await waysOf('gpt-image-1', [null])).toEqual([EDITS]);
   expect(await waysOf('gpt-image-1', [null], { productReferenceDataURL: CLEAR })).toEqual([EDITS]);
-});
-
-test('a refusal is kept only beside a way that leads to a picture', async () => {
-  expect(await waysOf('gpt-image-1.5', [{ ...NO_PATH, type: 'text/html' }])).toEqual([EDITS]);
-  answers = [{ status: 400, text: saying('only for words') }];
-  await expect(edit({ model: 'gpt-image-1.5' })).rejects.toThrow('only for words');
-  await draw({ model: 'gpt-image-1.5' });
-  expect(localStorage.getItem('vd_route_dazevi_ways')).not.toContain('false');
 });
 
 test('the way of one service is not that of the next, which may draw without looking at the picture', async () => {

@@ -2,22 +2,24 @@ import { parseJSON } from '../../contract/plain';
 import { urlCandidates } from '../addresses';
 import { callService, isFine, isRefusal } from '../calls';
 import { loadConfigs } from '../engine-configs';
-import { advised, EngineError, type EngineFailure, MAY_BE_BILLED } from '../engine-error';
+import { advised, EngineError, type EngineFailure, MAY_BE_BILLED, OF_THE_ACCOUNT, OF_THE_WAY } from '../engine-error';
+import { followEngines } from '../engine-news';
 import { withReceived } from '../pictures/received';
 import { pngDataURL, readImageSize, uprightDataURL } from '../pictures/upload';
 import { modelAvailability } from '../registry/catalogue';
 import { engineOf } from '../registry/engines';
 import { sending, untilCancelled } from './cancelling';
 import { type FoundLayers, layersIn } from './layer-answer';
-import { isFruitless, type Maker, rememberFruitless } from './memory';
 import type { PaidWaiting } from './picture-in-reply';
 import { refusalIn, wordsAlone } from './refusal';
 
 const LIMIT = 300_000;
-/** As what it is remembered who can do it. */
-const WAY = 'layers';
 /** What can mean that the services do not have the model. */
-const WITHOUT_MODEL: EngineFailure[] = ['settings', 'address', 'model', 'unfit'];
+const WITHOUT_MODEL: EngineFailure[] = ['settings', ...OF_THE_WAY];
+
+/** The engines whose services would refuse the next picture as well, as long as the settings stay as they are. */
+const refusing = new Set<string>();
+followEngines(() => refusing.clear());
 
 interface DecomposeOptions extends PaidWaiting {
   /** Asked before the others. */
@@ -58,9 +60,7 @@ async function decompose({
   const prompt = what.startsWith('将以下内容进行拆分') ? what : `将以下内容进行拆分，${what}`;
   const ask = { imageDataURL: await fitForLayers(imageDataURL), prompt, resolution } as const;
   let problem = new EngineError('settings', '没有配置可用的图层分离平台');
-  const all = [...offers([engineId, 'dazevi', 'volc'])];
-  const isDoubtful = (offer: Offer | EngineError) => 'id' in offer && isFruitless(offer, WAY);
-  for (const offer of [...all.filter((each) => !isDoubtful(each)), ...all.filter(isDoubtful)]) {
+  for (const offer of offers([engineId, 'dazevi', 'volc'])) {
     try {
       if (offer instanceof EngineError) throw offer;
       const found = await askForLayers(offer, ask, { signal, delivery });
@@ -70,8 +70,8 @@ async function decompose({
       // That another service does not have the model says less than why the first one refused.
       if (problem.failure === 'settings' || failure.failure !== 'settings') problem = failure;
       if (!failure.endsOrder) continue;
-      // It does not have the model, and was slow to say so.
-      if (failure.said !== failure.failure && 'id' in offer) rememberFruitless(offer, WAY);
+      // It was slow to say so: the next try begins with another one.
+      if ([...OF_THE_WAY, ...OF_THE_ACCOUNT].includes(failure.said) && 'id' in offer) refusing.add(offer.id);
       break;
     }
   }
@@ -94,7 +94,9 @@ async function fitForLayers(picture: string): Promise<string> {
   return /^data:image\/(png|jpe?g);/i.test(picture) ? uprightDataURL(picture) : pngDataURL(picture);
 }
 
-interface Offer extends Maker {
+interface Offer {
+  id: string;
+  model: string;
   label: string;
   url: string;
 }
@@ -102,7 +104,8 @@ interface Offer extends Maker {
 /** Where layers can be had, engine by engine; an engine without the model says so. */
 function* offers(engines: string[]): Generator<Offer | EngineError> {
   const configs = loadConfigs();
-  for (const id of new Set(engines)) {
+  const inOrder = engines.toSorted((one, other) => Number(refusing.has(one)) - Number(refusing.has(other)));
+  for (const id of new Set(inOrder)) {
     const engine = engineOf(id);
     const { apiKey, baseURL = '' } = configs[id] ?? {};
     const base = baseURL || engine?.baseURL;
@@ -112,7 +115,7 @@ function* offers(engines: string[]): Generator<Offer | EngineError> {
     if (status === 'missing') yield new EngineError('settings', message);
     else {
       const [address = base] = urlCandidates(id, base);
-      yield { id, label: engine.label, baseURL: base, model, url: `${address}/images/generations` };
+      yield { id, label: engine.label, model, url: `${address}/images/generations` };
     }
   }
 }

@@ -109,13 +109,15 @@ test.each<[string, Partial<ServiceReply> | 'time-out', string]>([
 test('after a late refusal no service is asked again, and the next try begins with another one', async () => {
   const made = layers({ b64_json: 'received/1' }, { b64_json: 'received/2' });
   const cases: Array<[late: Partial<ServiceReply>, next: string]> = [
-    // One that breaks down, or whose key the user corrects, is as good as before.
+    // One that breaks down is as good as before.
     [{ status: 502 }, 'dazevi'],
-    [{ status: 401 }, 'dazevi'],
+    [{ status: 401 }, 'volc'],
+    [{ status: 402 }, 'volc'],
     [{ text: '{"error":"no such model"}' }, 'volc'],
   ];
-  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://slow.example' });
   for (const [late, engineId] of cases) {
+    // So is one whose key the user corrects.
+    saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://slow.example' });
     answers = [{ ...late, worked: 5000 }, made];
     await expect(decomposeLayers({ imageDataURL })).rejects.toMatchObject({ mayBeBilled: true });
     await expect(decomposeLayers({ imageDataURL })).resolves.toMatchObject({ engineId });

@@ -1,109 +1,81 @@
 import { asRecord, asText, parseJSON } from '../../contract/plain';
 import { remember, remembered } from '../../shell/remember';
 import { isMirrorUrl, URL_PATH_PREFIX, withoutSlash } from '../addresses';
-import { type Route, waysBeside } from './routes';
+import { type EngineError, type EngineFailure, NO_SUCH_WAY, OF_THE_WAY } from '../engine-error';
+import { ROUTES, type Route } from './routes';
 
-/**
- * Under it stands the way that has last given a picture, by the engine's id; with the first ending, that of each maker, and with
- * the second one what became of each way: whether it has ever given a picture, or was refused where another one gives them.
- */
+/** Under it stands the way that has last given a picture, by the engine's id; with the ending, that of each maker. */
 const ROUTE_PREFIX = 'vd_route_';
 const MAKERS = '_by';
-const WAYS = '_ways';
 
 /** So many makers are remembered, the latest. */
 const MOST_MAKERS = 20;
 
 /** The model of a service that is asked for a picture. */
-export interface Maker {
+interface Maker {
   /** The engine's. */
   id: string;
   baseURL: string;
   model: string;
 }
 
-/** A way of asking for one picture, or for the layers of one. */
-type Way = Route | 'layers';
+/** What speaks against a way: it was refused, some draw there without looking at the pictures, or an order has ended there. */
+const [REFUSED, BLIND, COSTLY] = [1, 2, 3];
 
-/** The ways that lead a maker nowhere, or to answers without a picture, until the application closes. */
-const fruitless = new Set<string>();
-
-/** Those whose paths a service does not have, and was slow to say so: that costs a whole order. */
-const refused = new Set<string>();
+/** It does against these ways and paths of a maker, until the application closes. */
+const doubts = new Map<string, number>();
 
 /** Another service, or another model, may not look at the pictures that come on this way, and draw without them. */
 export function rememberedRoute(maker: Maker): string | null {
-  return asText(noted(maker, MAKERS)) || null;
+  return asText(makersOf(maker)[nameOf(maker)]) || null;
 }
 
-/**
- * The next call begins where this one has had its picture: on the same way, below the same path. Which of the `ways` for such
- * a picture were refused is kept with that, and never alone: whom no other way leads to a picture, it would leave without one.
- */
-export function rememberSuccess(maker: Maker, route: Route, line: string, ways: Route[]): void {
+/** The next call begins where this one has had its picture: on the same way, below the same path. */
+export function rememberSuccess(maker: Maker, route: Route, line: string): void {
   const { id, baseURL } = maker;
   const base = withoutSlash(baseURL);
   const path = line.startsWith(base) && !isMirrorUrl(line) ? line.slice(base.length) : '';
-  remember(ROUTE_PREFIX + id, route);
-  for (const each of waysBeside(route)) refused.delete(placeOf(maker, each));
-  const without = ways.flatMap(waysBeside).filter((each) => refused.has(placeOf(maker, each)));
-  note(maker, WAYS, { ...Object.fromEntries(without.map((each) => [each, false])), ...waysOf(maker), [route]: true });
-  note(maker, MAKERS, route);
   if (path) remember(URL_PATH_PREFIX + id, path);
+  for (const each of [route, ROUTES[route].path]) doubts.delete(placeOf(maker, each));
+  remember(ROUTE_PREFIX + id, route);
+  // It had no photograph, or may have been drawn without looking at it.
+  if (route.startsWith('images')) return;
+  const { [nameOf(maker)]: _earlier, ...others } = makersOf(maker);
+  const latest = [...Object.entries(others), [nameOf(maker), route]].slice(-MOST_MAKERS);
+  remember(ROUTE_PREFIX + id + MAKERS, JSON.stringify(Object.fromEntries(latest)));
 }
 
 /**
- * A service has refused a way after some seconds. One that has worked is sound: that was about a picture, or a bad minute.
- * Where a whole path is missing, all ways that lead there are refused, unless one of them has worked.
+ * A user who asks again gets another way, and not the same answer. The one that has last given a picture is sound: a refusal
+ * was about this one, or a bad minute. Answers whether the service has nothing at the whole path.
  */
-export function rememberRefusal(maker: Maker, route: Route, isOfPath: boolean): void {
-  const known = waysOf(maker);
-  if (known[route]) return;
-  const ways = waysBeside(route);
-  if (!isOfPath || ways.some((each) => known[each])) rememberFruitless(maker, route);
-  else for (const each of ways) refused.add(placeOf(maker, each));
+export function rememberFailures(maker: Maker, route: Route, failures: EngineError[]): boolean {
+  const isAllOf = (kinds: EngineFailure[]) => failures.every(({ said }) => kinds.includes(said));
+  const isMissing = isAllOf(NO_SUCH_WAY);
+  const isSound = route === rememberedRoute(maker);
+  const isPaidForNothing = failures.some(({ failure }) => failure === 'no-picture');
+  if (isPaidForNothing || (isAllOf(OF_THE_WAY) && !isSound)) {
+    const place = isMissing && !isSound ? ROUTES[route].path : route;
+    doubts.set(placeOf(maker, place), failures.some(({ endsOrder }) => endsOrder) ? COSTLY : REFUSED);
+  }
+  return isMissing;
 }
 
-/** A user who asks again gets another way, and not the same answer. */
-export function rememberFruitless(maker: Maker, way: Way): void {
-  fruitless.add(placeOf(maker, way));
+/** The ways to ask a model's makers, the surest first. */
+export function surestFirst(maker: Maker, routes: Route[]): Route[] {
+  const doubtOf = (route: Route) => {
+    const known = [route, ROUTES[route].path].map((each) => doubts.get(placeOf(maker, each)) ?? 0);
+    return Math.max(...known, route.startsWith('images-ref') ? BLIND : 0);
+  };
+  return routes.toSorted((one, other) => doubtOf(one) - doubtOf(other));
 }
 
-/** The ways to ask a model's makers, those last that were refused or fruitless. */
-export function fruitfulFirst(maker: Maker, routes: Route[]): Route[] {
-  const known = waysOf(maker);
-  const isLast = (route: Route) =>
-    known[route] === false || refused.has(placeOf(maker, route)) || isFruitless(maker, route);
-  return [...routes.filter((route) => !isLast(route)), ...routes.filter(isLast)];
-}
-
-export function isFruitless(maker: Maker, way: Way): boolean {
-  return fruitless.has(placeOf(maker, way));
-}
-
-/** What became of a maker's ways. */
-function waysOf(maker: Maker): Record<string, unknown> {
-  const last = rememberedRoute(maker);
-  // Earlier versions have noted that one only.
-  return asRecord(noted(maker, WAYS) ?? (last && { [last]: true }));
-}
-
-function placeOf(maker: Maker, way: Way): string {
+function placeOf(maker: Maker, way: string): string {
   return `${nameOf(maker)} ${way}`;
 }
 
-function noted(maker: Maker, what: string): unknown {
-  return notesOf(maker, what)[nameOf(maker)];
-}
-
-function note(maker: Maker, what: string, value: unknown): void {
-  const { [nameOf(maker)]: _earlier, ...others } = notesOf(maker, what);
-  const latest = [...Object.entries(others), [nameOf(maker), value]].slice(-MOST_MAKERS);
-  remember(ROUTE_PREFIX + maker.id + what, JSON.stringify(Object.fromEntries(latest)));
-}
-
-function notesOf({ id }: Maker, what: string): Record<string, unknown> {
-  return asRecord(parseJSON(remembered(ROUTE_PREFIX + id + what)));
+function makersOf({ id }: Maker): Record<string, unknown> {
+  return asRecord(parseJSON(remembered(ROUTE_PREFIX + id + MAKERS)));
 }
 
 function nameOf({ baseURL, model }: Maker): string {

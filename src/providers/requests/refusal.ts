@@ -18,7 +18,7 @@ export function refusalIn(reply: ServiceReply, who: string, nowhere?: string): E
   const whole = errorDetail(reply).slice(0, MOST_READ);
   const detail = whole.slice(0, LONGEST_DETAIL);
   const isPage = isAnswer && (isWebPage(text) || !isFine(reply));
-  const worked = isAnswer && namesTask(text) ? Number.POSITIVE_INFINITY : (reply.worked ?? 0);
+  const worked = namesTask(text) ? Number.POSITIVE_INFINITY : (reply.worked ?? 0);
   const failure = isPage ? 'address' : refusalOf(status, whole);
   const said = `返回${isAnswer ? '错误' : ` ${status}`}${detail && `：${detail}`}`;
   const reason = refused(failure, { status, worked, inProxy, message: who + said });

@@ -32,8 +32,3 @@ export const ROUTES = {
 } satisfies Record<string, Way>;
 
 export type Route = keyof typeof ROUTES;
-
-/** The ways that lead to the same path, with this one: most services have all of them, or none. */
-export function waysBeside(route: Route): Route[] {
-  return (Object.keys(ROUTES) as Route[]).filter((each) => ROUTES[each].path === ROUTES[route].path);
-}

@@ -3,10 +3,11 @@ import { logBoot } from '../../shell/boot-log';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { EngineError, type EngineFailure, OF_THE_WAY } from '../engine-error';
 import { finalFailure, hasAnswered } from './final-failure';
-import { fruitfulFirst, rememberedRoute, rememberFruitless, rememberRefusal, rememberSuccess } from './memory';
+import { rememberedRoute, rememberFailures, rememberSuccess, surestFirst } from './memory';
 import type { PaidWaiting } from './picture-in-reply';
 import type { PreparedImageRequest } from './prepared-request';
 import { routesFor } from './route-order';
+import { ROUTES } from './routes';
 import type { SetUpEngine } from './set-up';
 import { attempt } from './try-route';
 
@@ -32,14 +33,16 @@ export async function askForPicture(
   waiting: PaidWaiting,
 ): Promise<ReceivedPicture> {
   const { id, baseURL } = engine;
-  const { model } = prepared;
-  const maker = { id, baseURL, model };
+  const maker = { id, baseURL, model: prepared.model };
   const budget = budgetFor(prepared);
   const end = performance.now() + budget;
   const failures: EngineError[] = [];
 
-  const routes = fruitfulFirst(maker, routesFor(prepared, rememberedRoute(maker)));
+  const routes = surestFirst(maker, routesFor(prepared, rememberedRoute(maker)));
+  const missing = new Set<string>();
   for (const route of routes) {
+    const { path } = ROUTES[route];
+    if (missing.has(path)) continue;
     const before = failures.length;
     for (const line of candidatesWithMirror(id, baseURL)) {
       waiting.signal?.throwIfAborted();
@@ -52,26 +55,20 @@ export async function askForPicture(
         const picture = await attempt({ engine, prepared, route, line, limit, waiting });
         logBoot(`[image] 路由=${route} 返回=${picture.address}`);
         if (isMirrorUrl(line)) logBoot(`[image] 主线路不通，已自动切到dov备用线路 ${new URL(line).host}`);
-        rememberSuccess(maker, route, line, routes);
+        rememberSuccess(maker, route, line);
         return picture;
       } catch (failure) {
         if (!(failure instanceof EngineError)) throw failure;
         failures.push(failure);
         const passed = Math.round((performance.now() - begun) / 1000);
         logBoot(
-          `[image] 尝试=${route} 失败(耗时 ${passed}s) · 引擎=${id} · 模型=${model}：${failure.message.slice(0, 160)}`,
+          `[image] 尝试=${route} 失败(耗时 ${passed}s) · 引擎=${id} · 模型=${maker.model}：${failure.message.slice(0, 160)}`,
         );
-        if (failure.failure === 'no-picture') rememberFruitless(maker, route);
-        // A relay can take some seconds to say that it does not know a way: then the order has ended with that.
-        if (failure.said !== failure.failure) rememberRefusal(maker, route, failure.said === 'address');
-        const leadsOn = LEADS_ON.includes(failure.failure) && begun <= end;
-        if (!leadsOn) throw finalFailure(failures, prepared, { seconds: budget / 1000, hasTriedAll: false });
+        if (!LEADS_ON.includes(failure.failure)) break;
       }
     }
-    // The next pictures need not be sent first where nothing lies, or not this model.
-    const ofRoute = failures.slice(before);
-    const leadsNowhere = ofRoute.every(({ failure }) => OF_THE_WAY.includes(failure));
-    if (ofRoute.length > 0 && leadsNowhere) rememberFruitless(maker, route);
+    if (rememberFailures(maker, route, failures.slice(before))) missing.add(path);
+    if (failures.some(({ failure }) => !LEADS_ON.includes(failure))) break;
     // On another way, the same servers are as far away.
     if (failures.at(-1)?.failure === 'unreachable' && !hasAnswered(failures)) break;
   }
