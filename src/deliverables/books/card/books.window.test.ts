@@ -142,7 +142,9 @@ test('a book shows what its pictures have become, and calls them as the designer
   // Nor is it told any more of a room that the user has taken from it.
   room.vdRoom = '';
   afterMutation();
-  expect(takeBook(card).layout.items.map(({ room }) => room)).toEqual(['', '主卧', '', '', '']);
+  const { items } = takeBook(card).layout;
+  expect(items.map(({ room }) => room)).toEqual(['', '主卧', '', '', '']);
+  expect(new Set(items.map(({ label }) => label))).toEqual(new Set(['客厅 · 黄昏']));
   const [turned] = takeBook(card).pictures.values();
   expect(turned).toMatchObject({ name: '客厅 · 黄昏', turned: { rotation: 90 } });
   expect(shownPage(card).version).not.toBe(version);

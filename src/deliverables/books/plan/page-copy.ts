@@ -14,13 +14,6 @@ const MOST_NAMES = 3;
 /** Results are called by their cameras: the designer's, and none of the client's words. */
 const BY_CAMERA = /机位 \d+$/;
 
-/** Drawings and bare models show no materials, and no light. Whatever is called …图 is one, but for pictures of rooms. */
-const DRAWING =
-  /平面|户型|立面|剖面|图纸|彩平|轴测|白模|线稿|手绘|(?<=\p{Script=Han})(?<!效果|渲染|实景|意向|氛围|参考|场景|全景|夜景)图(?![片案书像])/u;
-/** Samples show no rooms. They are often called by what they are: 亚麻布, 胡桃木, 大理石. */
-const SAMPLE =
-  /样板(?![间房])|小样|样品|色[卡板]|材[质料]|[物面]料|石材|饰面|微水泥|壁纸|[布木石砖漆皮革板](?=\s*\d*$)/;
-
 /**
  * What a page says as long as nobody has written anything for it. It holds for all of its pictures: these can be of one angle,
  * or of no room, such as a plan.
@@ -32,21 +25,15 @@ export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): Page
   const parts = distinct(called);
   const isCalled = called.every(Boolean) && (rooms.length > 0 || parts.length <= MOST_NAMES);
   const title = isCalled ? parts.join(' / ') : '空间叙事';
-  const end = `${subjectOf(items)}，延续方案的整体气质。`;
-  if (items.length === 1) return { title, body: rooms[0] ? `${rooms[0]}的${end}` : end };
+  if (rooms.length === 0) return { title, body: '呈现方案的整体气质。' };
+  const end = '空间关系、材质触感与光影层次，延续方案的整体气质。';
+  if (items.length === 1) return { title, body: `${rooms[0]}的${end}` };
   // Files are often called like the room that they show: that says nothing of the single ones.
   const areNamed = names.every((name) => name && !rooms.includes(name));
   const told = distinct(names);
   const more = told.length > MOST_NAMES ? '等' : '';
   const shown = areNamed ? told.slice(0, MOST_NAMES).join('、') + more : ` ${items.length} 张画面`;
-  return { title, body: `${rooms.join('、') || '设计'}通过${shown}呈现${end}` };
-}
-
-/** What these pictures show together. */
-function subjectOf(items: MediaPage['items']): string {
-  const shows = (kind: RegExp) => (item: LayoutItem) => kind.test(item.label) || kind.test(item.room);
-  if (items.some(shows(DRAWING))) return items.some(shows(SAMPLE)) ? '完整的设计思路' : '空间关系与整体布局';
-  return items.every(shows(SAMPLE)) ? '材质与色彩的搭配' : '空间关系、材质触感与光影层次';
+  return { title, body: `${rooms.join('、')}通过${shown}呈现${end}` };
 }
 
 /** The rooms that pictures are in; none where one of them is in no room: what is said of the others would be wrong for it. */
