@@ -105,7 +105,7 @@ test('a picture that was taken out of a book comes back with its words when it i
   expect([labels(card), canEnd(one, card, 'out')]).toEqual(['乙', true]);
   connectAll({ nodes: [one], side: 'out' }, card);
   expect([labels(card), card.vdLayout.dropped]).toEqual(['乙甲', []]);
-  expect(card.vdLayout.pageCopy).toContainEqual({ start: 1, pictures: ['甲'], title: '湖光', body: '' });
+  expect(card.vdLayout.pageCopy).toMatchObject([{ start: 1, pictures: ['甲'], title: '湖光', body: '' }]);
   await undo();
   expect(labels(card)).toBe('乙');
   await givePictures({ node: card, zone: '' }, { nodes: [one, other], incoming: [] });

@@ -9,7 +9,7 @@ import { nodeById } from '../../../canvas/stage/node-list';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import type { EdgeRecord } from '../../../contract/canvas-state';
 import { originOf } from '../../../generation/results/origin';
-import { layoutItemFromNode } from '../config/items';
+import { layoutItemFromNode, withCurrentItems } from '../config/items';
 import { type LayoutConfig, type LayoutItem, layoutConfigDefaults, usualColumns } from '../config/layout-config';
 import { presentLayout } from '../plan/book';
 import { mergedBook } from '../plan/merged-book';
@@ -80,7 +80,8 @@ export function takeResults(card: LayoutNode): void {
 
 /** Until a book has several pictures, nobody has said how many a page is to have. */
 function withMore(layout: LayoutConfig, added: readonly LayoutItem[]): LayoutConfig {
-  const items = [...layout.items, ...added];
+  // What they show is known as long as they are there.
+  const { items } = withCurrentItems({ ...layout, items: [...layout.items, ...added] });
   return withKnownWords({
     ...layout,
     items,

@@ -29,7 +29,8 @@ export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutI
   const seen = seenPicture(node ?? undefined);
   if (!node || !(seen.src || picturesOf(node)?.handedOn?.(node))) return undefined;
   const { label, view } = calledBy(node);
-  return { sourceNodeId: node.vdId, ...seen, label: label || UNNAMED, room: toldRoom(node.vdRoom), view };
+  const { vdId: photograph } = originOf(node).photograph;
+  return { sourceNodeId: node.vdId, ...seen, label: label || UNNAMED, room: toldRoom(node.vdRoom), view, photograph };
 }
 
 /** A book with its pictures as they are on the canvas now: turned, renamed, with another result chosen. */

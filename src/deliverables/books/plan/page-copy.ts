@@ -1,6 +1,6 @@
 import { captionOf } from '../config/items';
 import type { LayoutConfig, LayoutItem, LayoutPageCopy } from '../config/layout-config';
-import { type LayoutPage, layoutMediaPages, type MediaPage } from './page-plan';
+import { type LayoutPage, layoutGridSpec, layoutMediaPages, type MediaPage } from './page-plan';
 
 /** The words of a page: a title of a few characters, and a paragraph. */
 export interface PageWords {
@@ -84,16 +84,22 @@ export function setLayoutPageCopy(layout: LayoutConfig, page: LayoutPage, { titl
 
 /** The words of a book with a new text for these pictures, which no earlier one keeps. */
 export function withCopyFor(layout: LayoutConfig, pictures: readonly string[], words: PageWords): LayoutPageCopy[] {
-  const others = copiesOf(layout).map((copy) => ({
-    ...copy,
-    pictures: copy.pictures.filter((key) => !pictures.includes(key)),
-  }));
+  const others = copiesOf(layout).map((copy) => {
+    const left = copy.pictures.filter((key) => !pictures.includes(key));
+    // Nor does it pass on what has given way.
+    return left.length < copy.pictures.length ? { ...copy, pictures: left, shown: [] } : copy;
+  });
   return placed([...others, { ...words, start: 0, pictures: [...pictures] }], layout.items);
 }
 
 /** The book with these pictures in place of its own. Its words go with theirs. */
 export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutItem[]): Book {
-  const copies = copiesOf(book);
+  const stay = new Set(items.map(keyOf));
+  const copies = copiesOf(book).map((copy) => {
+    const leaving = book.items.filter((item) => copy.pictures.includes(keyOf(item)) && !stay.has(keyOf(item)));
+    const shown = leaving.flatMap(({ photograph, room }) => [photograph, room]);
+    return shown.length > 0 ? { ...copy, shown: distinct([...(copy.shown ?? []), ...shown]) } : copy;
+  });
   const known = new Set(copies.flatMap(({ pictures }) => pictures));
   // Pages that nobody has written for do not come under the words of others: they have none, and keep that.
   const told = wordsOnPages(book, copies);
@@ -121,30 +127,47 @@ export function wordsAmongAll(book: LayoutConfig, shown: LayoutConfig): LayoutPa
 /** Words, and all the pictures for which they were written. */
 type KnownCopy = LayoutPageCopy & { pictures: string[] };
 
-/** What earlier versions have written is for all of its page, and what is hidden there for its own picture alone. */
+/** Earlier versions have noted where the page began: what was written then is for it, up to the next text. */
 function copiesOf(layout: LayoutConfig): KnownCopy[] {
-  const seen = new Set<MediaPage>();
-  const pages = layoutMediaPages(layout);
-  return inOrder(layout.pageCopy).flatMap((copy) => {
-    if (copy.pictures) return [{ ...copy, pictures: copy.pictures }];
-    const page = pages.find(({ start, items }) => copy.start >= start && copy.start < start + items.length);
-    if (!page || !saysSomething(copy)) return [];
-    const own = page.items.slice(copy.start - page.start).slice(0, 1);
-    const pictures = (seen.has(page) ? own : page.items).map(keyOf);
-    seen.add(page);
-    return [{ ...copy, pictures }];
+  const { capacity } = layoutGridSpec(layout);
+  return inOrder(layout.pageCopy).map((copy, place, all) => {
+    const end = Math.min(copy.start + capacity, all[place + 1]?.start ?? Number.POSITIVE_INFINITY);
+    return { ...copy, pictures: copy.pictures ?? layout.items.slice(copy.start, end).map(keyOf) };
   });
 }
 
 /** In the order of the pictures. Words of which no picture is left stay, for when one is back. */
 function placed(copies: readonly KnownCopy[], items: readonly LayoutItem[]): LayoutPageCopy[] {
   const places = new Map(items.map((item, place) => [keyOf(item), place]));
-  const owned = copies.filter(({ pictures }) => pictures.length > 0);
+  const owned = passedOn(copies, items).filter(({ pictures }) => pictures.length > 0);
   return inOrder(
     owned.map((copy) => {
       const [start = -1] = copy.pictures.flatMap((key) => places.get(key) ?? []).toSorted((one, other) => one - other);
       return { ...copy, start };
     }),
+  );
+}
+
+/**
+ * Whoever renders a room again keeps its words: where pictures have gone, others of the same photographs come under them, and
+ * where none is left, others of the same rooms; each unless somebody has written for it.
+ */
+function passedOn(copies: readonly KnownCopy[], items: readonly LayoutItem[]): readonly KnownCopy[] {
+  const there = new Set(items.map(keyOf));
+  const taken = new Set(copies.filter(saysSomething).flatMap(({ pictures }) => pictures));
+  let next = copies;
+  for (const by of ['photograph', 'room'] as const) {
+    next = next.map((copy) => {
+      const { pictures, shown = [] } = copy;
+      if (!saysSomething(copy) || (by === 'room' && pictures.some((key) => there.has(key)))) return copy;
+      const heirs = items.filter((item) => !taken.has(keyOf(item)) && shown.includes(item[by] ?? ''));
+      const keys = heirs.slice(0, pictures.length).map(keyOf);
+      for (const key of keys) taken.add(key);
+      return { ...copy, pictures: [...pictures, ...keys] };
+    });
+  }
+  return next.map((copy) =>
+    saysSomething(copy) ? copy : { ...copy, pictures: copy.pictures.filter((key) => !taken.has(key)) },
   );
 }
 
@@ -165,10 +188,7 @@ function wordsOnPages(layout: LayoutConfig, copies = copiesOf(layout)): Map<numb
   });
   const inTurn = claims.toSorted(
     (one, other) =>
-      other.own - one.own ||
-      one.all - other.all ||
-      Number(saysSomething(other.copy)) - Number(saysSomething(one.copy)) ||
-      one.copy.pictures.length - other.copy.pictures.length,
+      other.own - one.own || one.all - other.all || Number(saysSomething(other.copy)) - Number(saysSomething(one.copy)),
   );
   const found = new Map<number, KnownCopy>();
   const taken = new Set<KnownCopy>();

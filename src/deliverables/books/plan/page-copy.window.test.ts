@@ -1,7 +1,8 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { layoutConfigDefaults } from '../config/layout-config';
-import { layoutPageCopy, setLayoutPageCopy, withItems, wordsAmongAll } from './page-copy';
+import { mergedBook } from './merged-book';
+import { layoutPageCopy, setLayoutPageCopy, withCopyFor, withItems, withKnownWords, wordsAmongAll } from './page-copy';
 import { layoutMediaPages } from './page-plan';
 
 /** What holds for whatever a page can show: plans and samples, too. */
@@ -114,4 +115,85 @@ test('whatever leaves a book, one by one or at once: no page stands under the wo
     }
   });
   fc.assert(check, { seed: 20, numRuns: 200 });
+});
+
+const named = (names: string) => Array.from(names, (label) => ({ sourceNodeId: label, src: '', label, room: '' }));
+const titlesOf = (book: ReturnType<typeof layoutConfigDefaults>) =>
+  layoutMediaPages(book).map((page) => layoutPageCopy(book, page).title);
+
+test('where two texts have as many pictures on a page, the earlier one stands there, and the other one behind it', () => {
+  const texts = [
+    { start: 0, title: '一', body: '' },
+    { start: 4, title: '二', body: '' },
+  ];
+  const book = { ...layoutConfigDefaults(named('甲乙丙丁戊己庚')), pageCopy: texts };
+  expect(titlesOf(withItems(book, book.items.slice(2)))).toEqual(['一', '二']);
+});
+
+test('a place that earlier versions have noted begins its page, also where pictures before it had gone', () => {
+  const texts = [
+    { start: 3, title: '一', body: '' },
+    { start: 7, title: '二', body: '' },
+    { start: 11, title: '三', body: '' },
+  ];
+  const book = withKnownWords({ ...layoutConfigDefaults(named('甲乙丙丁戊己庚辛壬癸子丑')), pageCopy: texts });
+  expect(titlesOf(withItems(book, book.items.slice(3)))).toEqual(['一', '二', '三']);
+});
+
+test.each(['photograph', 'room'])(
+  'a room that is rendered again keeps its words when the earlier results go: by its %s',
+  (by) => {
+    const rooms = [...'客厨卧书'];
+    const results = (room: string, run: number) =>
+      [...'1234'].map((place) => ({
+        sourceNodeId: room + place + run,
+        src: '',
+        label: '',
+        ...(by === 'room' ? { room } : { room: '', photograph: room + place }),
+      }));
+    const cases = fc.record({
+      order: fc.shuffledSubarray(rooms, { minLength: 4 }),
+      isAtOnce: fc.boolean(),
+      isGoneFirst: fc.boolean(),
+    });
+    const check = fc.property(cases, ({ order, isAtOnce, isGoneFirst }) => {
+      let book = layoutConfigDefaults(rooms.flatMap((room) => results(room, 1)));
+      for (const [place, page] of layoutMediaPages(book).entries()) {
+        setLayoutPageCopy(book, page, { title: `${rooms[place]}的话`, body: '' });
+      }
+      const render = (room: string) => {
+        book = withKnownWords({ ...book, items: [...book.items, ...results(room, 2)] });
+      };
+      const before = book;
+      for (const room of order) {
+        if (!isGoneFirst) render(room);
+        const gone = results(room, 1).map(({ sourceNodeId }) => sourceNodeId);
+        for (const ids of isAtOnce ? [gone] : gone.map((id) => [id])) {
+          book = withItems(
+            book,
+            book.items.filter(({ sourceNodeId = '' }) => !ids.includes(sourceNodeId)),
+          );
+        }
+        if (isGoneFirst) render(room);
+      }
+      expect(titlesOf(book)).toEqual(order.map((room) => `${room}的话`));
+      // A colleague who has gone on with the earlier ones meanwhile does not double them.
+      const theirs = { ...before };
+      const [first] = layoutMediaPages(before);
+      if (first) setLayoutPageCopy(theirs, first, { title: '客的话', body: '光从湖面折入。' });
+      const both = mergedBook(before, book, theirs);
+      expect(titlesOf(both)).toEqual(titlesOf(book));
+      expect(both.pageCopy.filter(({ title }) => title === '客的话')).toMatchObject([{ body: '光从湖面折入。' }]);
+    });
+    fc.assert(check, { seed: 20, numRuns: 50 });
+  },
+);
+
+test('words that have given way to others do not come back under further pictures of their room', () => {
+  const room = (names: string) => named(names).map((item) => ({ ...item, room: '客厅' }));
+  const book = { ...layoutConfigDefaults(room('甲乙丙丁')), pageCopy: [{ start: 0, title: '旧文', body: '' }] };
+  const again = withItems(book, room('戊己庚辛'));
+  expect(titlesOf(again)).toEqual(['旧文']);
+  const pageCopy = withCopyFor(again, [...'戊己庚辛'], { title: '新文', body: '' });
+  expect(titlesOf(withKnownWords({ ...again, pageCopy, items: room('戊己庚辛壬癸') }))).toEqual(['新文', '客厅']);
 });
