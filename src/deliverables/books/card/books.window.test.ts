@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
+import { textsOn } from '../../../canvas/cards/test-cards';
 import { canEnd, connectAll } from '../../../canvas/editing/connecting/pairs';
 import { duplicateSelection } from '../../../canvas/editing/copies/duplicate';
 import { captureSelectionTemplate, instantiateTemplate } from '../../../canvas/editing/copies/templates';
@@ -241,6 +242,49 @@ test('a book that a generator feeds has what that has made by now, without what 
   if (!copy) throw new Error('no book');
   takeResults(copy);
   expect(labels(copy)).toBe('乙丙');
+});
+
+test('rooms that are rendered again keep their words, also in a book of an earlier version', async () => {
+  await putNode({ id: 'render', type: 'generator', x: 0, y: 900 });
+  const cameras = [await putPicture('客'), await putPicture('卧')];
+  const generator = nodeById('render');
+  if (!generator) throw new Error('no generator');
+  setSelection([generator]);
+  const card = makeBook();
+  const render = async (results: string) => {
+    for (const [cameraIndex, { vdId: sourceNodeId }] of cameras.entries()) {
+      const run = { generatorId: 'render', generationRunId: results, version: 1 };
+      await putPicture(results[cameraIndex] ?? '', {
+        generationContext: { ...run, cameraIndex, variantIndex: 0, sourceNodeId },
+      });
+    }
+    takeResults(card);
+  };
+  const titles = () => {
+    const layout = presentLayout(card);
+    return layoutMediaPages(layout).map((page) => layoutPageCopy(layout, page).title);
+  };
+  await render('甲乙');
+  const items = card.vdLayout.items.map(({ photograph: _, ...item }) => item);
+  const pageCopy = items.map(({ sourceNodeId = '' }, start) => ({
+    start,
+    pictures: [sourceNodeId],
+    title: `${sourceNodeId}的话`,
+    body: '',
+  }));
+  card.vdLayout = { ...card.vdLayout, items, pageCopy, columns: 1 };
+  await render('丙丁');
+  expect(titles()).toEqual(['甲的话', '乙的话', '丙', '丁']);
+  deleteNodes(new Set(['甲']));
+  expect(titles()).toEqual(['乙的话', '甲的话', '丁']);
+  deleteNodes(new Set(['乙']));
+  expect(titles()).toEqual(['甲的话', '乙的话']);
+  deleteNodes(new Set(['丙']));
+  afterMutation();
+  // What waits for its pictures is on no page.
+  expect([titles(), textsOn(card)[1]]).toEqual([['乙的话'], expect.stringContaining('1 张 · 图文 1 页')]);
+  for (let step = 0; step < 3; step += 1) await undo();
+  expect(titles()).toEqual(['甲的话', '乙的话', '丙', '丁']);
 });
 
 test('a card shows its page as sharp as it is seen, and turns it', async () => {

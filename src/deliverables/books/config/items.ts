@@ -28,8 +28,9 @@ const CONCEPT = /^概念 · /;
 export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutItem | undefined {
   const seen = seenPicture(node ?? undefined);
   if (!node || !(seen.src || picturesOf(node)?.handedOn?.(node))) return undefined;
-  const { label, view } = calledBy(node);
-  const { vdId: photograph } = originOf(node).photograph;
+  const origin = originOf(node);
+  const { label, view } = calledBy(node, origin);
+  const photograph = origin.photograph.vdId;
   return { sourceNodeId: node.vdId, ...seen, label: label || UNNAMED, room: toldRoom(node.vdRoom), view, photograph };
 }
 
@@ -78,8 +79,10 @@ export function captionsOf(items: readonly LayoutItem[]): ReadonlyMap<LayoutItem
  * What the user calls a picture, whatever was made of it since: tools and generators name these anew. A result that is in a room
  * is called by that, and any other by its photograph.
  */
-function calledBy(node: CanvasNode): Pick<LayoutItem, 'label' | 'view'> {
-  const { way, photograph, made } = originOf(node);
+function calledBy(
+  node: CanvasNode,
+  { way, photograph, made }: ReturnType<typeof originOf>,
+): Pick<LayoutItem, 'label' | 'view'> {
   const style = isVariantNode(made) ? made.vdStyleName : made && storedContext(made)?.generatorName;
   let view: string | undefined;
   for (const each of way) {

@@ -86,7 +86,7 @@ export function setLayoutPageCopy(layout: LayoutConfig, page: LayoutPage, { titl
 export function withCopyFor(layout: LayoutConfig, pictures: readonly string[], words: PageWords): LayoutPageCopy[] {
   const others = copiesOf(layout).map((copy) => {
     const left = copy.pictures.filter((key) => !pictures.includes(key));
-    // Nor does it pass on what has given way.
+    // What has given way is not passed on.
     return left.length < copy.pictures.length ? { ...copy, pictures: left, shown: [] } : copy;
   });
   return placed([...others, { ...words, start: 0, pictures: [...pictures] }], layout.items);
