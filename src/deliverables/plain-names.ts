@@ -5,7 +5,7 @@ const WORD = `(?:${[
   String.raw`(?<!\p{L})(?:${[
     'IMG(?:_E)?|MG|DSC[FN]?|DJI|PXL|MVIMG|GOPR|mmexport|wx_camera|WeChat|ChatGPT|Image|Photo|Picture|Pic|Scan',
     'Screen|(?:Screen)?shot|Snipaste|PixPin|Enscape|D5|Render|Lumion|(?:VRay)?Cam(?:era)?|Scene|Untitled',
-    'at|am|pm|HDR|edited|copy',
+    'at|am|pm|HDR|edited|copy|com[.][a-z.]+',
   ].join('|')})(?!\p{L})`,
 ].join('|')})`;
 /** What shops and chat programs call their pictures. */
