@@ -348,7 +348,7 @@ test('a client can compare two styles of a room that has no name', async () => {
 const FILES = ['客厅', '01 主卧', '毛坯厨房', 'IMG_2041', '微信图片_20260614101122', '10 书房'];
 
 test.each([
-  ['in no rooms', FILES.map(() => ''), ['客厅', '主卧', '厨房', '', '', '书房'], ['空间叙事', '空间叙事']],
+  ['in no rooms', FILES.map(() => ''), ['客厅', '主卧', '', '', '', '10 书房'], ['空间叙事', '空间叙事']],
   [
     'in rooms, of which one was rendered from three angles',
     ['客厅', '客厅', '客厅', '书房', '主卧', '厨房'],

@@ -18,6 +18,7 @@ import { mergedBook } from '../books/plan/merged-book';
 import { type PageWords, setLayoutPageCopy, withItems, withKnownWords, wordsAmongAll } from '../books/plan/page-copy';
 import { type LayoutPage, layoutPagePlan } from '../books/plan/page-plan';
 import { generateLayoutBookCopy, isWritingCopy } from '../copywriting/write-book';
+import { textsOf } from '../copywriting/written';
 import { softVisionTarget } from '../furnishing/vision-choices';
 
 type Tone = 'hint' | 'done' | 'failed';
@@ -52,8 +53,8 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
   let page = node.vdLayoutDesiredPage;
   let told: BookEditing['told'] = { words: '', tone: 'hint' };
   let isOpen = true;
-  /** What a model has written here last: as in the node, it can be taken back, and nothing of either is lost. */
-  let written: OwnStep<LayoutConfig> | undefined;
+  /** What Ctrl+Z takes back here, one by one: pictures that were moved or taken out, and what a model has written. */
+  let steps: OwnStep<LayoutConfig>[] = [];
   /** Since then, the user has typed: in a field, Ctrl+Z takes that back. */
   let isTyping = false;
   /** What is drawn, until the book changes. */
@@ -69,6 +70,20 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     taken = undefined;
     changed();
     draw();
+  };
+  const noteStep = (before: LayoutConfig, after: LayoutConfig) => {
+    const write = (change: (now: LayoutConfig) => LayoutConfig) => {
+      const { visionEngine, visionModel } = layout;
+      take({ ...change(layout), visionEngine, visionModel });
+    };
+    const step = ownStep(before, after, write, mergedBook);
+    steps = [...steps.filter(({ isDone }) => isDone), step];
+    isTyping = false;
+    return step;
+  };
+  const arrange = (next: LayoutConfig) => {
+    noteStep(layout, next);
+    take(next);
   };
   const tell = (words: string, tone: Tone) => {
     told = { words, tone };
@@ -116,14 +131,14 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       const from = layout.items.indexOf(item);
       const to = from + by;
       if (from < 0 || to < 0 || to >= layout.items.length) return;
-      take(withItems(layout, layout.items.toSpliced(from, 1).toSpliced(to, 0, item)));
+      arrange(withItems(layout, layout.items.toSpliced(from, 1).toSpliced(to, 0, item)));
     },
     remove(item) {
       const left = layout.items.filter((other) => other !== item);
       const { sourceNodeId } = item;
       // Where its generator is connected, that would bring it again.
       const dropped = sourceNodeId ? [...(layout.dropped ?? []), sourceNodeId] : layout.dropped;
-      take({ ...withItems(layout, left), dropped });
+      arrange({ ...withItems(layout, left), dropped });
     },
     turn(by) {
       page = clamp(editing.page + by, 0, editing.plan.length - 1);
@@ -142,28 +157,28 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       return;
     }
     putWords();
-    const before = layout;
-    const { ending, failed, message } = await generateLayoutBookCopy(live(), target, { layout });
-    const after = presentLayout(live());
-    const earlier = { ...after, concept: before.concept, pageCopy: wordsAmongAll(after, before) };
-    const isReplaced = !isSame(earlier, after);
-    if (isReplaced) written = ownStep(earlier, after, (change) => take(change(layout)), mergedBook);
-    isTyping = false;
-    const hadWords = before.concept.trim() || before.pageCopy.some(({ title, body }) => title || body);
-    const hint = isReplaced && hadWords ? '。按 Ctrl+Z 换回原来的文案' : '';
+    const hadWords = layout.concept.trim() || layout.pageCopy.some(({ title, body }) => title || body);
+    const { ending, failed, message, run = '' } = await generateLayoutBookCopy(live(), target, { layout });
+    const [first, ...more] = textsOf(run);
+    const step = first && noteStep(...first);
+    for (const text of more) step?.add(...text);
+    const hint = step && hadWords ? '。按 Ctrl+Z 换回原来的文案' : '';
     tell(message + hint, (ending === 'made' || ending === 'cancelled') && !failed ? 'done' : 'failed');
   }
 
-  const wordsStep = (way: 'undo' | 'redo', command: Pick<Command, 'label' | 'keys'>, words: string): Command => ({
-    ...command,
-    id: `${way}-words`,
-    reach: 'fields',
-    when: () => written?.isDone === (way === 'undo') && !editing.isWriting && !(isTyping && isEditableActiveElement()),
-    run() {
-      written?.[way]();
-      tell(words, 'done');
-    },
-  });
+  const stepCommand = (way: 'undo' | 'redo', command: Pick<Command, 'label' | 'keys'>, words: string): Command => {
+    const next = () => (way === 'undo' ? steps.findLast(({ isDone }) => isDone) : steps.find(({ isDone }) => !isDone));
+    return {
+      ...command,
+      id: `${way}-step`,
+      reach: 'fields',
+      when: () => !!next() && !editing.isWriting && !(isTyping && isEditableActiveElement()),
+      run() {
+        next()?.[way]();
+        tell(words, 'done');
+      },
+    };
+  };
 
   /** The node has the user's words before others take their place: those stay where none come, and an undo finds them. */
   function putWords(): void {
@@ -184,8 +199,8 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
   return {
     editing,
     commands: [
-      wordsStep('undo', { label: '撤销', keys: ['Ctrl+Z'] }, '已换回原来的文案。按 Ctrl+Y 找回新写的'),
-      wordsStep('redo', { label: '重做', keys: ['Ctrl+Y', 'Ctrl+Shift+Z'] }, '已找回新写的文案'),
+      stepCommand('undo', { label: '撤销', keys: ['Ctrl+Z'] }, '已撤销。按 Ctrl+Y 重做'),
+      stepCommand('redo', { label: '重做', keys: ['Ctrl+Y', 'Ctrl+Shift+Z'] }, '已重做'),
     ],
     content: () => layout,
     held: () => presentLayout(live()),

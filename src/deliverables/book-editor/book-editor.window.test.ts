@@ -22,8 +22,8 @@ import type { ChatMessage } from '../../tools/asking/vision-question';
 import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
 import { layoutPageFile } from '../books/pages/draw-to-file';
 import { takeBook } from '../books/plan/book';
-import { layoutPageCopy } from '../books/plan/page-copy';
-import { layoutMediaPages } from '../books/plan/page-plan';
+import { layoutPageCopy, setLayoutPageCopy } from '../books/plan/page-copy';
+import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
 import { newSoftItem } from '../furnishing/items';
 import { startDeliverables } from '../start-deliverables';
 import { openLayoutEditor } from './open-book-editor';
@@ -217,6 +217,48 @@ test('they come back also where the first of their pictures has just been taken 
   await expect.element(title).toHaveValue('旧文');
   await userEvent.keyboard('{Control>}y{/Control}');
   await expect.element(title).toHaveValue('湖光');
+});
+
+test('Ctrl+Z takes back the latest step alone: a picture taken out or moved, then what a model has written, and nothing of a colleague', async () => {
+  openLayoutEditor(await putBook({ pageCopy: [{ start: 0, title: '旧文', body: '写好的。' }] }));
+  let answer = () => {};
+  for (const words of ['光从湖面折入。', copy('湖光')]) says(words);
+  says(copy('灯下'), new Promise<void>((resolve) => (answer = resolve)));
+  says(copy('窗前'));
+  await press(/^生成整册文案/);
+  await expect.poll(() => engine.calls.length).toBe(3);
+  const theirs = { ...live().vdLayout };
+  setLayoutPageCopy(theirs, layoutMediaPages(theirs)[0] as MediaPage, { title: '同事的标题', body: '' });
+  live().vdLayout = theirs;
+  refreshCanvas();
+  answer();
+  await status().toHaveTextContent('按 Ctrl+Z 换回原来的文案');
+  await press('下移：客厅正视');
+  await press('移出画册：书房正视');
+
+  for (let turn = 0; turn < 2; turn += 1) await press('下一页 →');
+  const states = [
+    ['主卧 客厅', '同事的标题'],
+    ['主卧 客厅 书房', '同事的标题'],
+    ['客厅 主卧 书房', '灯下'],
+    ['客厅 主卧 书房', '主卧'],
+  ];
+  const shows = async ([order, title]: string[]) => {
+    const rows = page.getByRole('button', { name: /^移出画册/ }).elements();
+    expect(rows.map((row) => row.getAttribute('aria-label')?.slice(5, 7)).join(' ')).toBe(order);
+    await expect.element(page.getByLabelText('当前页标题')).toHaveValue(title);
+  };
+  for (const [place, state] of states.entries()) {
+    if (place > 0) await userEvent.keyboard('{Control>}z{/Control}');
+    await shows(state);
+  }
+  for (const state of states.slice(0, -1).reverse()) {
+    await userEvent.keyboard('{Control>}y{/Control}');
+    await shows(state);
+  }
+  for (const _ of states.slice(1)) await userEvent.keyboard('{Control>}z{/Control}');
+  await press('保存');
+  expect(titles(live())).toEqual(['同事的标题', '主卧', '书房']);
 });
 
 test('nothing more is bought for a book that has been deleted, nor by a press that was meant for the end', async () => {

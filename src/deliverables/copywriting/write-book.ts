@@ -32,6 +32,8 @@ const NO_WRITER = '请先在设置中配置可用的视觉模型';
 interface BookCopyOutcome extends WorkOutcome {
   /** How many pages of pictures the book has. */
   total: number;
+  /** The name of what was written in one go. */
+  run?: string;
 }
 
 interface Writing {
@@ -75,12 +77,11 @@ export async function generateLayoutBookCopy(
     const message = failed
       ? `已生成封面概念，${failed}/${total} 页文案失败；失败页保留原内容。`
       : `已生成封面概念和 ${total} 页文案`;
-    return {
-      ...outcomeOf(count, work.signal.aborted ? '已停止，写好的文案已保留' : message, work.signal.aborted),
-      total,
-    };
+    const ending = outcomeOf(count, work.signal.aborted ? '已停止，写好的文案已保留' : message, work.signal.aborted);
+    return { ...ending, total, run: writing.run };
   } catch (failure) {
-    return { ...outcomeOf({ ...newCount(), failed: 1 }, `生成失败：${failureText(failure)}`), total };
+    const ending = outcomeOf({ ...newCount(), failed: 1 }, `生成失败：${failureText(failure)}`);
+    return { ...ending, total, run: writing.run };
   } finally {
     work.end();
   }

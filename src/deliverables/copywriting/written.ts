@@ -29,8 +29,11 @@ export interface CopyPlace extends WordsPlace {
 
 type Copy = { concept: string } | { page: PageWords };
 
+/** A book as it was, and as it is with a further text. */
+type BookChange = [was: LayoutConfig, is: LayoutConfig];
+
 /** What is being written now: each further text belongs to the same undo step, until that is undone. */
-let latest: { run: string; step: OwnStep<LayoutConfig> } | undefined;
+let latest: { run: string; step: OwnStep<LayoutConfig>; texts: BookChange[] } | undefined;
 
 /** What models write for books gets there through crashes, too. */
 export function startCopywriting(): void {
@@ -43,6 +46,11 @@ export function startCopywriting(): void {
   });
 }
 
+/** What was written in one go, text by text. */
+export function textsOf(run: string): readonly BookChange[] {
+  return latest?.run === run ? latest.texts : [];
+}
+
 function putCopy(place: CopyPlace, copy: Copy, asked?: number): void {
   const { bookId, run } = place;
   const node = nodeById(bookId);
@@ -52,9 +60,11 @@ function putCopy(place: CopyPlace, copy: Copy, asked?: number): void {
   // None of the page's pictures is left.
   if (after === before) return;
   changeBook(node, after);
-  if (latest?.run === run && latest.step.isDone) latest.step.add(before, after);
-  else {
-    latest = { run, step: bookStep(bookId, before, after) };
+  if (latest?.run === run && latest.step.isDone) {
+    latest.step.add(before, after);
+    latest.texts.push([before, after]);
+  } else {
+    latest = { run, step: bookStep(bookId, before, after), texts: [[before, after]] };
     pushUndoCommand(latest.step, asked);
   }
   afterMutation();

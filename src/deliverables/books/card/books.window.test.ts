@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
+import { textsOn } from '../../../canvas/cards/test-cards';
 import { canEnd, connectAll } from '../../../canvas/editing/connecting/pairs';
 import { duplicateSelection } from '../../../canvas/editing/copies/duplicate';
 import { captureSelectionTemplate, instantiateTemplate } from '../../../canvas/editing/copies/templates';
@@ -10,6 +11,7 @@ import { givePictures } from '../../../canvas/editing/taking/picture-targets';
 import { createGraphEdge, removeEdges } from '../../../canvas/graph/edge-changes';
 import { graphStore, newGraphStore } from '../../../canvas/graph/open-graph';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
+import { clearScene } from '../../../canvas/stage/clearing';
 import { historyDepth, redo, undo } from '../../../canvas/stage/history/history';
 import { nodeKind } from '../../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../../canvas/stage/node-list';
@@ -105,7 +107,7 @@ test('a picture that was taken out of a book comes back with its words when it i
   expect([labels(card), canEnd(one, card, 'out')]).toEqual(['乙', true]);
   connectAll({ nodes: [one], side: 'out' }, card);
   expect([labels(card), card.vdLayout.dropped]).toEqual(['乙甲', []]);
-  expect(card.vdLayout.pageCopy).toContainEqual({ start: 1, pictures: ['甲'], title: '湖光', body: '' });
+  expect(card.vdLayout.pageCopy).toMatchObject([{ start: 1, pictures: ['甲'], title: '湖光', body: '' }]);
   await undo();
   expect(labels(card)).toBe('乙');
   await givePictures({ node: card, zone: '' }, { nodes: [one, other], incoming: [] });
@@ -142,7 +144,9 @@ test('a book shows what its pictures have become, and calls them as the designer
   // Nor is it told any more of a room that the user has taken from it.
   room.vdRoom = '';
   afterMutation();
-  expect(takeBook(card).layout.items.map(({ room }) => room)).toEqual(['', '主卧', '', '', '']);
+  const { items } = takeBook(card).layout;
+  expect(items.map(({ room }) => room)).toEqual(['', '主卧', '', '', '']);
+  expect(new Set(items.map(({ label }) => label))).toEqual(new Set(['客厅 · 黄昏']));
   const [turned] = takeBook(card).pictures.values();
   expect(turned).toMatchObject({ name: '客厅 · 黄昏', turned: { rotation: 90 } });
   expect(shownPage(card).version).not.toBe(version);
@@ -232,12 +236,55 @@ test('a book that a generator feeds has what that has made by now, without what 
   // In another project, there is neither the generator nor what it has made.
   select(card);
   const template = captureSelectionTemplate();
+  clearScene();
   openProject('公寓');
   const [copy] = (await instantiateTemplate(template)).filter(isLayoutNode);
   if (!copy) throw new Error('no book');
-  deleteNodes(new Set(['render', '甲', '乙', '丙']));
   takeResults(copy);
   expect(labels(copy)).toBe('乙丙');
+});
+
+test('rooms that are rendered again keep their words, also in a book of an earlier version', async () => {
+  await putNode({ id: 'render', type: 'generator', x: 0, y: 900 });
+  const cameras = [await putPicture('客'), await putPicture('卧')];
+  const generator = nodeById('render');
+  if (!generator) throw new Error('no generator');
+  setSelection([generator]);
+  const card = makeBook();
+  const render = async (results: string) => {
+    for (const [cameraIndex, { vdId: sourceNodeId }] of cameras.entries()) {
+      const run = { generatorId: 'render', generationRunId: results, version: 1 };
+      await putPicture(results[cameraIndex] ?? '', {
+        generationContext: { ...run, cameraIndex, variantIndex: 0, sourceNodeId },
+      });
+    }
+    takeResults(card);
+  };
+  const titles = () => {
+    const layout = presentLayout(card);
+    return layoutMediaPages(layout).map((page) => layoutPageCopy(layout, page).title);
+  };
+  await render('甲乙');
+  const items = card.vdLayout.items.map(({ photograph: _, ...item }) => item);
+  const pageCopy = items.map(({ sourceNodeId = '' }, start) => ({
+    start,
+    pictures: [sourceNodeId],
+    title: `${sourceNodeId}的话`,
+    body: '',
+  }));
+  card.vdLayout = { ...card.vdLayout, items, pageCopy, columns: 1 };
+  await render('丙丁');
+  expect(titles()).toEqual(['甲的话', '乙的话', '丙', '丁']);
+  deleteNodes(new Set(['甲']));
+  expect(titles()).toEqual(['乙的话', '甲的话', '丁']);
+  deleteNodes(new Set(['乙']));
+  expect(titles()).toEqual(['甲的话', '乙的话']);
+  deleteNodes(new Set(['丙']));
+  afterMutation();
+  // What waits for its pictures is on no page.
+  expect([titles(), textsOn(card)[1]]).toEqual([['乙的话'], expect.stringContaining('1 张 · 图文 1 页')]);
+  for (let step = 0; step < 3; step += 1) await undo();
+  expect(titles()).toEqual(['甲的话', '乙的话', '丙', '丁']);
 });
 
 test('a card shows its page as sharp as it is seen, and turns it', async () => {
@@ -292,6 +339,24 @@ test('a book is written as it was stored, and its copy shows the copies of its p
   expect(canvasNodes().map(({ vdId }) => vdId)).toContain(source);
   expect(copy?.vdLayout.pageCopy).toMatchObject([{ title: '湖光', pictures: [source] }]);
   select(card);
+});
+
+test('a copy of a book drops what is deleted from the canvas, as the original does', async () => {
+  setSelection([await putPicture('甲'), await putPicture('乙'), await putPicture('丙')], true);
+  const original = makeBook();
+  select(original);
+  await duplicateSelection();
+  const books = () => canvasNodes().filter(isLayoutNode).map(labels);
+  expect(books()).toEqual(['甲乙丙', '甲乙丙']);
+  deleteNodes(new Set(['甲']));
+  expect(books()).toEqual(['乙丙', '乙丙']);
+  await undo();
+  expect(books()).toEqual(['甲乙丙', '甲乙丙']);
+  await undo();
+  expect([books(), graphStore().edges.size]).toEqual([['甲乙丙'], 3]);
+  await redo();
+  deleteNodes(new Set(['乙']));
+  expect(books()).toEqual(['甲丙', '甲丙']);
 });
 
 test('a book that goes to another project is called like that, unless the designer has named it', async () => {

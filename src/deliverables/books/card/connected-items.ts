@@ -1,4 +1,5 @@
-import { graphInputNodesForPort, sourcesAt } from '../../../canvas/graph/connected';
+import { edgesInto, graphInputNodesForPort, sourcesAt } from '../../../canvas/graph/connected';
+import { connectMerged } from '../../../canvas/graph/edge-changes';
 import { picturesGiven } from '../../../canvas/graph/given-pictures';
 import { isGroupNode } from '../../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
@@ -9,7 +10,7 @@ import { nodeById } from '../../../canvas/stage/node-list';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import type { EdgeRecord } from '../../../contract/canvas-state';
 import { originOf } from '../../../generation/results/origin';
-import { layoutItemFromNode } from '../config/items';
+import { layoutItemFromNode, withCurrentItems } from '../config/items';
 import { type LayoutConfig, type LayoutItem, layoutConfigDefaults, usualColumns } from '../config/layout-config';
 import { presentLayout } from '../plan/book';
 import { mergedBook } from '../plan/merged-book';
@@ -80,7 +81,8 @@ export function takeResults(card: LayoutNode): void {
 
 /** Until a book has several pictures, nobody has said how many a page is to have. */
 function withMore(layout: LayoutConfig, added: readonly LayoutItem[]): LayoutConfig {
-  const items = [...layout.items, ...added];
+  // What they show is known as long as they are there.
+  const { items } = withCurrentItems({ ...layout, items: [...layout.items, ...added] });
   return withKnownWords({
     ...layout,
     items,
@@ -110,6 +112,17 @@ export function removeDisconnected(card: LayoutNode, { from, port }: Input): Los
   if (items.length === before.items.length || port !== 'media') return undefined;
   const { vdLayout: after } = card;
   return { putBack: (again) => changeBook(again, mergedBook(after, again.vdLayout, before)) };
+}
+
+/** A copied book has its pictures as long as the original has: they go with their lines. */
+export function connectWithPictures(card: LayoutNode): void {
+  const connected = new Set(edgesInto(card).map(({ from }) => from));
+  for (const { fedBy, sourceNodeId } of card.vdLayout.items) {
+    const from = fedBy || sourceNodeId;
+    if (!from || connected.has(from) || !presentNode(from)) continue;
+    connected.add(from);
+    connectMerged({ from, to: card.vdId, port: 'media', role: 'flow' });
+  }
 }
 
 /** Gives a card another book, and draws it anew. The caller ends the change. */

@@ -16,8 +16,8 @@ import type { IconName } from '../../../shell/icons';
 import { joined } from '../../../shell/texts';
 import { type LayoutAspect, storedLayoutConfig } from '../config/layout-config';
 import { layoutStyleMeta } from '../config/styles';
-import { withKnownWords } from '../plan/page-copy';
-import { layoutPageDimensions } from '../plan/page-plan';
+import { hasPageCopy, withKnownWords } from '../plan/page-copy';
+import { layoutMediaPages, layoutPageDimensions } from '../plan/page-plan';
 import { LAYOUT_W, type LayoutNode } from './layout-node';
 import { bookHasChanged, shownPage } from './shown-page';
 
@@ -91,7 +91,7 @@ function face(card: LayoutNode): Piece[] {
 
 function summaryOf(card: LayoutNode): string {
   const { layout, softs } = shownPage(card).book;
-  const written = layout.pageCopy.filter(({ body }) => body.trim()).length;
+  const written = layoutMediaPages(layout).filter((page) => hasPageCopy(layout, page)).length;
   return joined(
     layoutStyleMeta(layout).label,
     `${layout.items.length} 张`,

@@ -10,7 +10,7 @@ import { WRITING_STEP } from '../../copywriting/writing-step';
 import { withCurrentItems } from '../config/items';
 import { storedLayoutConfig } from '../config/layout-config';
 import { presentLayout } from '../plan/book';
-import { addConnected, bookOf, removeDisconnected } from './connected-items';
+import { addConnected, bookOf, connectWithPictures, removeDisconnected } from './connected-items';
 import { bookName, describeLayout, PAGE_PLACE, rebuildLayoutNode } from './layout-card';
 import { isLayoutNode, type LayoutNode } from './layout-node';
 import { openBook } from './open-book';
@@ -45,7 +45,7 @@ export const layoutKind: NodeKind<LayoutNode> = {
   hasRoomForPictures: (card, zone, nodes) =>
     nodes.length === 0 || FED_WITH_PICTURES.hasRoomForPictures(card, zone, nodes),
   pictures: { picture: () => '', handedOn: pageAsPicture },
-  graph: { inputAdded: addConnected, broughtAgain, inputRemoved: removeDisconnected },
+  graph: { inputAdded: addConnected, broughtAgain, inputRemoved: removeDisconnected, copied: connectWithPictures },
   work: WRITING_STEP,
   words: {
     describe(card) {
@@ -68,15 +68,16 @@ function withoutProjectName({ title, ...layout }: Record<string, unknown>): Reco
 /** A copied book shows the copies of its pictures, as far as these were copied along. */
 function withNewIds(layout: Record<string, unknown>, newId: (id: unknown) => unknown): Record<string, unknown> {
   if (!Array.isArray(layout.items)) return layout;
-  const renew = (item: unknown) => {
-    if (!isRecord(item)) return item;
-    const ids = Object.entries(item).filter(([name, value]) => value && (name === 'sourceNodeId' || name === 'fedBy'));
-    return { ...item, ...Object.fromEntries(ids.map(([name, id]) => [name, newId(id)])) };
+  const ids = (value: unknown) => (Array.isArray(value) ? value.map(newId) : value);
+  const renew = <Each extends object>(each: Each, names: readonly string[], renewed = newId): Each => ({
+    ...each,
+    ...Object.fromEntries(
+      Object.entries(each).flatMap(([name, value]) => (value && names.includes(name) ? [[name, renewed(value)]] : [])),
+    ),
+  });
+  return {
+    ...renew(layout, ['dropped'], ids),
+    pageCopy: recordsIn(layout.pageCopy).map((copy) => renew(copy, ['pictures', 'shown'], ids)),
+    items: layout.items.map((item) => (isRecord(item) ? renew(item, ['sourceNodeId', 'fedBy', 'photograph']) : item)),
   };
-  const dropped = Array.isArray(layout.dropped) && { dropped: layout.dropped.map(newId) };
-  const pageCopy = recordsIn(layout.pageCopy).map(({ pictures, ...copy }) => ({
-    ...copy,
-    ...(Array.isArray(pictures) && { pictures: pictures.map(newId) }),
-  }));
-  return { ...layout, ...dropped, pageCopy, items: layout.items.map(renew) };
 }

@@ -19,7 +19,7 @@ const UNNAMED = '效果图';
 const DROPPED = '拖入图片';
 
 /** Photographs and drawings are often called by what a rendering does not show any more. */
-const BEFORE_IT = /[\s_.·-]*(?:毛坯|白模|素模|线稿|草图|手绘|现场|现状|改造前|装修前)(?:房|图|照片?)*[\s_.·-]*/g;
+const BEFORE_IT = /毛坯|白模|素模|线稿|草图|手绘|现场|现状|改造前|装修前/;
 
 /** How free views of a concept begin. */
 const CONCEPT = /^概念 · /;
@@ -28,8 +28,10 @@ const CONCEPT = /^概念 · /;
 export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutItem | undefined {
   const seen = seenPicture(node ?? undefined);
   if (!node || !(seen.src || picturesOf(node)?.handedOn?.(node))) return undefined;
-  const { label, view } = calledBy(node);
-  return { sourceNodeId: node.vdId, ...seen, label: label || UNNAMED, room: toldRoom(node.vdRoom), view };
+  const origin = originOf(node);
+  const { label, view } = calledBy(node, origin);
+  const photograph = origin.photograph.vdId;
+  return { sourceNodeId: node.vdId, ...seen, label: label || UNNAMED, room: toldRoom(node.vdRoom), view, photograph };
 }
 
 /** A book with its pictures as they are on the canvas now: turned, renamed, with another result chosen. */
@@ -46,13 +48,9 @@ function toldRoom(room = ''): string {
   return room.trim() === UNNAMED_ROOM ? '' : room;
 }
 
-/** Files are often numbered for their order alone, as 01 客厅, 2-卧室 and 10 书房 are, and not 12 栋, 90 后婚房 or 00后婚房. */
-const NUMBERED =
-  /^(\d+[-_.、]\s*(?=\D)|0\d+\s*(?![栋幢座号楼层室年月后])(?=\p{Script=Han})|\d{2}\s+(?![栋幢座号楼层室房厅人件平米年月期度种后方]|小时)(?=\p{Script=Han}))/u;
-
 /** What stands below a picture; empty where there is nothing to say that a client would understand. */
 export function captionOf({ label, room }: Pick<LayoutItem, 'label' | 'room'>): string {
-  const name = wordsOfUser(label).replace(NUMBERED, '');
+  const name = wordsOfUser(label);
   return !name || name === UNNAMED || name === DROPPED ? room.trim() : name;
 }
 
@@ -79,20 +77,21 @@ export function captionsOf(items: readonly LayoutItem[]): ReadonlyMap<LayoutItem
 
 /**
  * What the user calls a picture, whatever was made of it since: tools and generators name these anew. A result that is in a room
- * is called by that.
+ * is called by that, and any other by its photograph.
  */
-function calledBy(node: CanvasNode): Pick<LayoutItem, 'label' | 'view'> {
-  const { way, photograph, made } = originOf(node);
+function calledBy(
+  node: CanvasNode,
+  { way, photograph, made }: ReturnType<typeof originOf>,
+): Pick<LayoutItem, 'label' | 'view'> {
   const style = isVariantNode(made) ? made.vdStyleName : made && storedContext(made)?.generatorName;
   let view: string | undefined;
   for (const each of way) {
-    const name = ownName((isImageNode(each) ? pictureName(each) : (each.vdLabel ?? '')).trim());
-    if (!name || isToolNode(each)) continue;
-    if (!isOfView(name, style)) {
-      const label = name.replace(/ · 正稿$/, '');
-      const shown = { label: label.replace(BEFORE_IT, ' '), room: toldRoom(each.vdRoom) };
-      return { label: view ? captionOf(shown) : label, view };
-    }
+    const given = (isImageNode(each) ? pictureName(each) : (each.vdLabel ?? '')).trim();
+    const name = withoutTools(given);
+    // Tools note what the picture was called then.
+    const isNoted = !!each.vdToolKind && name !== given && each !== photograph;
+    if (!name || name.startsWith(UNNAMED_PICTURE) || isToolNode(each) || isNoted) continue;
+    if (!isOfView(name, style)) return { label: view && BEFORE_IT.test(name) ? '' : name, view };
     // What it began with is often a plan, and shows something else.
     if (CONCEPT.test(name)) return { label: view ? '' : '概念效果图', view: view ?? name.replace(CONCEPT, '') };
     view ??= name;
@@ -105,10 +104,4 @@ function calledBy(node: CanvasNode): Pick<LayoutItem, 'label' | 'view'> {
 function isOfView(name: string, style?: string | null): boolean {
   const [, called = name] = /^(?:.+ · )?(.+) · (?:机位 \d+|正稿)$/.exec(name) ?? [];
   return called === style || (called !== name && STYLE_PRESETS.some((preset) => preset.name === called));
-}
-
-/** A name without what tools have added to it; empty where nothing else is left. */
-function ownName(name: string): string {
-  const own = withoutTools(name);
-  return own.startsWith(UNNAMED_PICTURE) ? '' : own;
 }

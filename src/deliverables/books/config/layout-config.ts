@@ -15,6 +15,8 @@ export interface LayoutItem extends SeenPicture {
   room: string;
   /** Which of the results for a room it is, by its style and its camera. */
   view?: string | undefined;
+  /** The node of what it was made from in the end. Earlier versions have not noted it. */
+  photograph?: string | undefined;
 }
 
 /** The words of a page of pictures. They belong to these, and go where most of them go. */
@@ -23,6 +25,8 @@ export interface LayoutPageCopy {
   start: number;
   /** For which pictures it was written: their nodes or, where they have none, their files. Earlier versions have not noted it. */
   pictures?: string[] | undefined;
+  /** The photographs and rooms of those that have gone: others of these come under the words in their place. */
+  shown?: string[] | undefined;
   title: string;
   body: string;
 }
@@ -105,7 +109,7 @@ export function storedLayoutConfig(stored: unknown): LayoutConfig {
     visionEngine: said('visionEngine'),
     visionModel: said('visionModel'),
     items: recordsIn(found.items).map(storedItem),
-    dropped: Array.isArray(found.dropped) ? found.dropped.filter((id) => typeof id === 'string') : undefined,
+    dropped: storedTexts(found.dropped),
   };
 }
 
@@ -118,7 +122,8 @@ function storedPageCopy(stored: Record<string, unknown>): LayoutPageCopy {
   return {
     ...stored,
     start: number(stored.start) ?? (Number(stored.start) || 0),
-    pictures: Array.isArray(stored.pictures) ? stored.pictures.filter((key) => typeof key === 'string') : undefined,
+    pictures: storedTexts(stored.pictures),
+    shown: storedTexts(stored.shown),
     title: asText(stored.title),
     body: asText(stored.body),
   };
@@ -133,5 +138,10 @@ function storedItem(stored: Record<string, unknown>): LayoutItem {
     label: asText(stored.label),
     room: asText(stored.room),
     view: text(stored.view),
+    photograph: text(stored.photograph),
   };
+}
+
+function storedTexts(stored: unknown): string[] | undefined {
+  return Array.isArray(stored) ? stored.filter((each) => typeof each === 'string') : undefined;
 }

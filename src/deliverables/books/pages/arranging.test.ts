@@ -86,6 +86,20 @@ test.each([
   expect(new Set(boxes.map(({ width }) => Math.round(width))).size).toBe(1);
 });
 
+test('pictures of one size are read row by row, however long the words are', () => {
+  for (const page of PAGES) {
+    for (const [count, shape] of [4, 6].flatMap((number) =>
+      [0.75, 1.33, 1.5, 1.78].map((each) => [number, each] as const),
+    )) {
+      for (let area = 4000; area < 160_000; area += 12_000) {
+        const { boxes } = arrangePage(Array(count).fill(shape), pageWith(page, area));
+        const read = boxes.toSorted((one, other) => Math.round(one.y - other.y) || one.x - other.x);
+        if (new Set(boxes.map(({ width }) => Math.round(width))).size === 1) expect(boxes).toEqual(read);
+      }
+    }
+  }
+});
+
 test.each([
   ['nine wide', Array(9).fill(1.5), 2],
   ['four very wide', Array(4).fill(1.78), 2],

@@ -1,6 +1,6 @@
 import { captionOf } from '../config/items';
 import type { LayoutConfig, LayoutItem, LayoutPageCopy } from '../config/layout-config';
-import { type LayoutPage, layoutMediaPages, type MediaPage } from './page-plan';
+import { type LayoutPage, layoutGridSpec, layoutMediaPages, type MediaPage } from './page-plan';
 
 /** The words of a page: a title of a few characters, and a paragraph. */
 export interface PageWords {
@@ -14,13 +14,6 @@ const MOST_NAMES = 3;
 /** Results are called by their cameras: the designer's, and none of the client's words. */
 const BY_CAMERA = /机位 \d+$/;
 
-/** Drawings and bare models show no materials, and no light. Whatever is called …图 is one, but for pictures of rooms. */
-const DRAWING =
-  /平面|户型|立面|剖面|图纸|彩平|轴测|白模|线稿|手绘|(?<=\p{Script=Han})(?<!效果|渲染|实景|意向|氛围|参考|场景|全景|夜景)图(?![片案书像])/u;
-/** Samples show no rooms. They are often called by what they are: 亚麻布, 胡桃木, 大理石. */
-const SAMPLE =
-  /样板(?![间房])|小样|样品|色[卡板]|材[质料]|[物面]料|石材|饰面|微水泥|壁纸|[布木石砖漆皮革板](?=\s*\d*$)/;
-
 /**
  * What a page says as long as nobody has written anything for it. It holds for all of its pictures: these can be of one angle,
  * or of no room, such as a plan.
@@ -32,21 +25,15 @@ export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): Page
   const parts = distinct(called);
   const isCalled = called.every(Boolean) && (rooms.length > 0 || parts.length <= MOST_NAMES);
   const title = isCalled ? parts.join(' / ') : '空间叙事';
-  const end = `${subjectOf(items)}，延续方案的整体气质。`;
-  if (items.length === 1) return { title, body: rooms[0] ? `${rooms[0]}的${end}` : end };
+  if (rooms.length === 0) return { title, body: '呈现方案的整体气质。' };
+  const end = '空间关系、材质触感与光影层次，延续方案的整体气质。';
+  if (items.length === 1) return { title, body: `${rooms[0]}的${end}` };
   // Files are often called like the room that they show: that says nothing of the single ones.
   const areNamed = names.every((name) => name && !rooms.includes(name));
   const told = distinct(names);
   const more = told.length > MOST_NAMES ? '等' : '';
   const shown = areNamed ? told.slice(0, MOST_NAMES).join('、') + more : ` ${items.length} 张画面`;
-  return { title, body: `${rooms.join('、') || '设计'}通过${shown}呈现${end}` };
-}
-
-/** What these pictures show together. */
-function subjectOf(items: MediaPage['items']): string {
-  const shows = (kind: RegExp) => (item: LayoutItem) => kind.test(item.label) || kind.test(item.room);
-  if (items.some(shows(DRAWING))) return items.some(shows(SAMPLE)) ? '完整的设计思路' : '空间关系与整体布局';
-  return items.every(shows(SAMPLE)) ? '材质与色彩的搭配' : '空间关系、材质触感与光影层次';
+  return { title, body: `${rooms.join('、')}通过${shown}呈现${end}` };
 }
 
 /** The rooms that pictures are in; none where one of them is in no room: what is said of the others would be wrong for it. */
@@ -97,16 +84,22 @@ export function setLayoutPageCopy(layout: LayoutConfig, page: LayoutPage, { titl
 
 /** The words of a book with a new text for these pictures, which no earlier one keeps. */
 export function withCopyFor(layout: LayoutConfig, pictures: readonly string[], words: PageWords): LayoutPageCopy[] {
-  const others = copiesOf(layout).map((copy) => ({
-    ...copy,
-    pictures: copy.pictures.filter((key) => !pictures.includes(key)),
-  }));
+  const others = copiesOf(layout).map((copy) => {
+    const left = copy.pictures.filter((key) => !pictures.includes(key));
+    // What has given way is not passed on.
+    return left.length < copy.pictures.length ? { ...copy, pictures: left, shown: [] } : copy;
+  });
   return placed([...others, { ...words, start: 0, pictures: [...pictures] }], layout.items);
 }
 
 /** The book with these pictures in place of its own. Its words go with theirs. */
 export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutItem[]): Book {
-  const copies = copiesOf(book);
+  const stay = new Set(items.map(keyOf));
+  const copies = copiesOf(book).map((copy) => {
+    const leaving = book.items.filter((item) => copy.pictures.includes(keyOf(item)) && !stay.has(keyOf(item)));
+    const shown = leaving.flatMap(({ photograph, room }) => [photograph, room]);
+    return shown.length > 0 ? { ...copy, shown: distinct([...(copy.shown ?? []), ...shown]) } : copy;
+  });
   const known = new Set(copies.flatMap(({ pictures }) => pictures));
   // Pages that nobody has written for do not come under the words of others: they have none, and keep that.
   const told = wordsOnPages(book, copies);
@@ -134,30 +127,47 @@ export function wordsAmongAll(book: LayoutConfig, shown: LayoutConfig): LayoutPa
 /** Words, and all the pictures for which they were written. */
 type KnownCopy = LayoutPageCopy & { pictures: string[] };
 
-/** What earlier versions have written is for all of its page, and what is hidden there for its own picture alone. */
+/** Earlier versions have noted where the page began: what was written then is for it, up to the next text. */
 function copiesOf(layout: LayoutConfig): KnownCopy[] {
-  const seen = new Set<MediaPage>();
-  const pages = layoutMediaPages(layout);
-  return inOrder(layout.pageCopy).flatMap((copy) => {
-    if (copy.pictures) return [{ ...copy, pictures: copy.pictures }];
-    const page = pages.find(({ start, items }) => copy.start >= start && copy.start < start + items.length);
-    if (!page || !saysSomething(copy)) return [];
-    const own = page.items.slice(copy.start - page.start).slice(0, 1);
-    const pictures = (seen.has(page) ? own : page.items).map(keyOf);
-    seen.add(page);
-    return [{ ...copy, pictures }];
+  const { capacity } = layoutGridSpec(layout);
+  return inOrder(layout.pageCopy).map((copy, place, all) => {
+    const end = Math.min(copy.start + capacity, all[place + 1]?.start ?? Number.POSITIVE_INFINITY);
+    return { ...copy, pictures: copy.pictures ?? layout.items.slice(copy.start, end).map(keyOf) };
   });
 }
 
 /** In the order of the pictures. Words of which no picture is left stay, for when one is back. */
 function placed(copies: readonly KnownCopy[], items: readonly LayoutItem[]): LayoutPageCopy[] {
   const places = new Map(items.map((item, place) => [keyOf(item), place]));
-  const owned = copies.filter(({ pictures }) => pictures.length > 0);
+  const owned = passedOn(copies, items).filter(({ pictures }) => pictures.length > 0);
   return inOrder(
     owned.map((copy) => {
       const [start = -1] = copy.pictures.flatMap((key) => places.get(key) ?? []).toSorted((one, other) => one - other);
       return { ...copy, start };
     }),
+  );
+}
+
+/**
+ * Whoever renders a room again keeps its words: where pictures have gone, others of the same photographs come under them, and
+ * where none is left, others of the same rooms; each unless somebody has written for it.
+ */
+function passedOn(copies: readonly KnownCopy[], items: readonly LayoutItem[]): readonly KnownCopy[] {
+  const there = new Set(items.map(keyOf));
+  const taken = new Set(copies.filter(saysSomething).flatMap(({ pictures }) => pictures));
+  let next = copies;
+  for (const by of ['photograph', 'room'] as const) {
+    next = next.map((copy) => {
+      const { pictures, shown = [] } = copy;
+      if (!saysSomething(copy) || (by === 'room' && pictures.some((key) => there.has(key)))) return copy;
+      const heirs = items.filter((item) => !taken.has(keyOf(item)) && shown.includes(item[by] ?? ''));
+      const keys = heirs.slice(0, pictures.length).map(keyOf);
+      for (const key of keys) taken.add(key);
+      return { ...copy, pictures: [...pictures, ...keys] };
+    });
+  }
+  return next.map((copy) =>
+    saysSomething(copy) ? copy : { ...copy, pictures: copy.pictures.filter((key) => !taken.has(key)) },
   );
 }
 
@@ -178,10 +188,7 @@ function wordsOnPages(layout: LayoutConfig, copies = copiesOf(layout)): Map<numb
   });
   const inTurn = claims.toSorted(
     (one, other) =>
-      other.own - one.own ||
-      one.all - other.all ||
-      Number(saysSomething(other.copy)) - Number(saysSomething(one.copy)) ||
-      one.copy.pictures.length - other.copy.pictures.length,
+      other.own - one.own || one.all - other.all || Number(saysSomething(other.copy)) - Number(saysSomething(one.copy)),
   );
   const found = new Map<number, KnownCopy>();
   const taken = new Set<KnownCopy>();

@@ -1,43 +1,28 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { layoutConfigDefaults } from '../config/layout-config';
-import { layoutPageCopy, setLayoutPageCopy, withItems, wordsAmongAll } from './page-copy';
+import { mergedBook } from './merged-book';
+import { layoutPageCopy, setLayoutPageCopy, withCopyFor, withItems, withKnownWords, wordsAmongAll } from './page-copy';
 import { layoutMediaPages } from './page-plan';
 
+/** What holds for whatever a page can show: plans and samples, too. */
+const OF_ANYTHING = '呈现方案的整体气质。';
+
 test.each([
-  [['', ''], ['', ''], '空间叙事', '设计通过 2 张画面呈现'],
+  [['', ''], ['', ''], '空间叙事', OF_ANYTHING],
   [['客厅', '主卧'], ['客厅', '客厅'], '客厅 / 主卧', '客厅、主卧通过 2 张画面呈现'],
-  [['', ''], ['客厅', '主卧'], '客厅 / 主卧', '设计通过客厅、主卧呈现'],
+  [['', ''], ['客厅', '主卧'], '客厅 / 主卧', OF_ANYTHING],
   [['客厅', '客厅'], ['窗景', '沙发'], '客厅', '客厅通过窗景、沙发呈现'],
   [['厨房'], ['厨房'], '厨房', '厨房的空间关系'],
-  [['', '', '', ''], ['客厅', '主卧', '厨房', '书房'], '空间叙事', '设计通过客厅、主卧、厨房等呈现'],
+  [['', '', '', ''], ['客厅', '主卧', '厨房', '书房'], '空间叙事', OF_ANYTHING],
   // A plan of the whole flat is in no room, and not in that of its neighbours.
-  [['客厅', '客厅', ''], ['客厅', '客厅', '平面图'], '客厅 / 平面图', '设计通过客厅、平面图呈现'],
-  [['客厅', '客厅', ''], ['', '', ''], '空间叙事', '设计通过 3 张画面呈现'],
-  // They show no materials, and no light.
-  [[''], ['平面图'], '平面图', '空间关系与整体布局，'],
-  [
-    ['', ''],
-    ['平面图', '彩平图 · 楼层 1F'],
-    '平面图 / 彩平图 · 楼层 1F',
-    '设计通过平面图、彩平图 · 楼层 1F呈现空间关系与整体布局，',
-  ],
-  [['', ''], ['天花图', '强电点位图'], '天花图 / 强电点位图', '设计通过天花图、强电点位图呈现空间关系与整体布局，'],
-  [['客厅'], ['客厅效果图'], '客厅', '客厅的空间关系、材质触感与光影层次，'],
-  [
-    ['', ''],
-    ['橡木地板小样', '亚麻面料'],
-    '橡木地板小样 / 亚麻面料',
-    '设计通过橡木地板小样、亚麻面料呈现材质与色彩的搭配，',
-  ],
-  [['', ''], ['亚麻布', '大理石 2'], '亚麻布 / 大理石 2', '设计通过亚麻布、大理石 2呈现材质与色彩的搭配，'],
-  [['', ''], ['客厅', '大理石'], '客厅 / 大理石', '设计通过客厅、大理石呈现空间关系、材质触感与光影层次，'],
-  [['', ''], ['原始结构图', '洞石样板'], '原始结构图 / 洞石样板', '设计通过原始结构图、洞石样板呈现完整的设计思路，'],
+  [['客厅', '客厅', ''], ['客厅', '客厅', '平面图'], '客厅 / 平面图', OF_ANYTHING],
+  [['客厅', '客厅', ''], ['', '', ''], '空间叙事', OF_ANYTHING],
+  [['', ''], ['平面图', '亚麻布'], '平面图 / 亚麻布', OF_ANYTHING],
   // The numbers of files and cameras are the designer's.
-  [['', ''], ['01 客厅', '12 栋外立面'], '客厅 / 12 栋外立面', '设计通过客厅、12 栋外立面呈现'],
-  [['', ''], ['00后婚房', '24 小时书店'], '00后婚房 / 24 小时书店', '设计通过00后婚房、24 小时书店呈现'],
+  [['', ''], ['01 客厅', '12 栋外立面'], '客厅 / 12 栋外立面', OF_ANYTHING],
   [['客厅', '客厅'], ['02 IMG_2041 客厅', '奶油风 · 机位 1'], '客厅', '客厅通过 2 张画面呈现'],
-  [['', ''], ['奶油风 · 机位 1', '奶油风 · 机位 2'], '空间叙事', '设计通过 2 张画面呈现'],
+  [['', ''], ['奶油风 · 机位 1', '奶油风 · 机位 2'], '空间叙事', OF_ANYTHING],
 ])('until somebody writes it, the copy of a page with rooms %j and names %j speaks of all its pictures', (...page) => {
   const [rooms, names, title, body] = page;
   const items = rooms.map((room, place) => ({ src: '', label: names[place] ?? '', room }));
@@ -130,4 +115,85 @@ test('whatever leaves a book, one by one or at once: no page stands under the wo
     }
   });
   fc.assert(check, { seed: 20, numRuns: 200 });
+});
+
+const named = (names: string) => Array.from(names, (label) => ({ sourceNodeId: label, src: '', label, room: '' }));
+const titlesOf = (book: ReturnType<typeof layoutConfigDefaults>) =>
+  layoutMediaPages(book).map((page) => layoutPageCopy(book, page).title);
+
+test('where two texts have as many pictures on a page, the earlier one stands there, and the other one behind it', () => {
+  const texts = [
+    { start: 0, title: '一', body: '' },
+    { start: 4, title: '二', body: '' },
+  ];
+  const book = { ...layoutConfigDefaults(named('甲乙丙丁戊己庚')), pageCopy: texts };
+  expect(titlesOf(withItems(book, book.items.slice(2)))).toEqual(['一', '二']);
+});
+
+test('a place that earlier versions have noted begins its page, also where pictures before it had gone', () => {
+  const texts = [
+    { start: 3, title: '一', body: '' },
+    { start: 7, title: '二', body: '' },
+    { start: 11, title: '三', body: '' },
+  ];
+  const book = withKnownWords({ ...layoutConfigDefaults(named('甲乙丙丁戊己庚辛壬癸子丑')), pageCopy: texts });
+  expect(titlesOf(withItems(book, book.items.slice(3)))).toEqual(['一', '二', '三']);
+});
+
+test.each(['photograph', 'room'])(
+  'a room that is rendered again keeps its words when the earlier results go: by its %s',
+  (by) => {
+    const rooms = [...'客厨卧书'];
+    const results = (room: string, run: number) =>
+      [...'1234'].map((place) => ({
+        sourceNodeId: room + place + run,
+        src: '',
+        label: '',
+        ...(by === 'room' ? { room } : { room: '', photograph: room + place }),
+      }));
+    const cases = fc.record({
+      order: fc.shuffledSubarray(rooms, { minLength: 4 }),
+      isAtOnce: fc.boolean(),
+      isGoneFirst: fc.boolean(),
+    });
+    const check = fc.property(cases, ({ order, isAtOnce, isGoneFirst }) => {
+      let book = layoutConfigDefaults(rooms.flatMap((room) => results(room, 1)));
+      for (const [place, page] of layoutMediaPages(book).entries()) {
+        setLayoutPageCopy(book, page, { title: `${rooms[place]}的话`, body: '' });
+      }
+      const render = (room: string) => {
+        book = withKnownWords({ ...book, items: [...book.items, ...results(room, 2)] });
+      };
+      const before = book;
+      for (const room of order) {
+        if (!isGoneFirst) render(room);
+        const gone = results(room, 1).map(({ sourceNodeId }) => sourceNodeId);
+        for (const ids of isAtOnce ? [gone] : gone.map((id) => [id])) {
+          book = withItems(
+            book,
+            book.items.filter(({ sourceNodeId = '' }) => !ids.includes(sourceNodeId)),
+          );
+        }
+        if (isGoneFirst) render(room);
+      }
+      expect(titlesOf(book)).toEqual(order.map((room) => `${room}的话`));
+      // A colleague who has gone on with the earlier ones meanwhile does not double them.
+      const theirs = { ...before };
+      const [first] = layoutMediaPages(before);
+      if (first) setLayoutPageCopy(theirs, first, { title: '客的话', body: '光从湖面折入。' });
+      const both = mergedBook(before, book, theirs);
+      expect(titlesOf(both)).toEqual(titlesOf(book));
+      expect(both.pageCopy.filter(({ title }) => title === '客的话')).toMatchObject([{ body: '光从湖面折入。' }]);
+    });
+    fc.assert(check, { seed: 20, numRuns: 50 });
+  },
+);
+
+test('words that have given way to others do not come back under further pictures of their room', () => {
+  const room = (names: string) => named(names).map((item) => ({ ...item, room: '客厅' }));
+  const book = { ...layoutConfigDefaults(room('甲乙丙丁')), pageCopy: [{ start: 0, title: '旧文', body: '' }] };
+  const again = withItems(book, room('戊己庚辛'));
+  expect(titlesOf(again)).toEqual(['旧文']);
+  const pageCopy = withCopyFor(again, [...'戊己庚辛'], { title: '新文', body: '' });
+  expect(titlesOf(withKnownWords({ ...again, pageCopy, items: room('戊己庚辛壬癸') }))).toEqual(['新文', '客厅']);
 });
