@@ -85,8 +85,8 @@ function beforeThat(node: CanvasNode, passed: readonly CanvasNode[]): CanvasNode
   const noted =
     asText(recordOf(node).sourceNodeId) ||
     ('vdWorkedOnId' in node && node.vdWorkedOnId) ||
-    ('vdDrawnOnId' in node && node.vdDrawnOnId);
-  // Where that has gone, the way ends: a tool can have got another picture since.
+    (node !== passed[0] && 'vdDrawnOnId' in node && node.vdDrawnOnId);
+  // Where that has gone, the way ends: a tool can have got another picture since, on which only the tool itself works.
   if (noted) return at(noted);
   // Results and cut-out pictures of earlier versions are told by their line. Of any other picture, it says nothing: the user has
   // drawn it.
