@@ -285,6 +285,12 @@ test.each(Object.entries(KINDS))(
   },
 );
 
+test('marks on graphic design change the picture, and a book of it is still one of graphic design', async () => {
+  const poster = await putPhotograph({ id: '海报', generationContext: { designMode: 'visual' } });
+  const card = createToolNode('mark', poster);
+  expect([createGeneratorNode(card).vdParams.designMode, bookOf([card]).designMode]).toEqual(['space', 'visual']);
+});
+
 function requestIn(said: string): Request {
   const { request } = readSentence(said);
   if (!request) throw new Error(`${said} orders nothing`);

@@ -4,6 +4,7 @@ import { roomWorkedIn } from '../../canvas/graph/connected';
 import { isMediaConnectionSource } from '../../canvas/graph/node-ports';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { selection } from '../../canvas/stage/selection';
@@ -73,7 +74,7 @@ export function createGeneratorNode(
   override: Partial<GeneratorParams> = {},
   { sources: named, near, maxSources, allowEmpty = false, silentAfter = false, what = '生成', message }: Options = {},
 ): GeneratorNode {
-  const isVisual = !!source && originOf(source).mode === DESIGN_MODE_VISUAL;
+  const isVisual = !!source && isForDesign(source);
   const designMode: DesignMode = isVisual ? 'visual' : 'space';
   const sources = named ?? sourcesFrom(source, maxSources);
   return makeNode(GENERATOR, {
@@ -92,6 +93,12 @@ export function createGeneratorNode(
       return `已创建图片生成节点${count}（${isVisual ? '视觉平面' : '空间渲染'}）`;
     },
   });
+}
+
+/** Whether what follows is graphic design, too. Marks say what is to change in a picture, and that would make a new one. */
+export function isForDesign(source: CanvasNode): boolean {
+  const hasMarks = !!nodeKind(source.vdType)?.graph?.cameras?.(source);
+  return !hasMarks && originOf(source).mode === DESIGN_MODE_VISUAL;
 }
 
 /** Makes a generator that draws floor plans; each connected picture is a floor. */

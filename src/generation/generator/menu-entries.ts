@@ -12,15 +12,14 @@ import { type NodeEntry, registerCanvasMenu, registerNodeMenu } from '../../canv
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { isTaken } from '../../canvas/stage/view/free-place';
 import type { Point } from '../../canvas/stage/view/view';
+import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, designModeOfNode } from '../recipes/design-modes';
 import {
-  DESIGN_MODE_CONCEPT,
-  DESIGN_MODE_PLAN,
-  DESIGN_MODE_VISUAL,
-  type DesignMode,
-  designModeOfNode,
-} from '../recipes/design-modes';
-import { originOf } from '../results/origin';
-import { createConceptNode, createGeneratorNode, createPlanNode, createTextToImageNode } from './create-generator';
+  createConceptNode,
+  createGeneratorNode,
+  createPlanNode,
+  createTextToImageNode,
+  isForDesign,
+} from './create-generator';
 import { generatorSize } from './panel-size';
 import { createTextToImageFromPrompt } from './prompt-tools';
 
@@ -47,7 +46,7 @@ function forEdge(source: CanvasNode, at: Point): AddNodeEntry[] {
   const types = graphNodePortTypes(source, 'out');
   const isMedia = isMediaConnectionSource(source) && types.includes(PORT.MEDIA);
   const isWords = !types.includes(PORT.MEDIA) && types.includes(PORT.PROMPT);
-  const isVisual = originOf(source).mode === DESIGN_MODE_VISUAL;
+  const isVisual = isForDesign(source);
   const create = (make: (source: CanvasNode, at: Point) => unknown, designMode?: DesignMode) => {
     const { height } = generatorSize({ designMode });
     return () => make(source, { x: at.x, y: at.y - height / 2 });
@@ -78,7 +77,7 @@ function forPicture(node: CanvasNode): NodeEntry[] {
     select(node);
     make(node, isTaken({ ...at, ...generatorSize({ designMode }) }) ? null : at);
   };
-  const isVisual = originOf(node).mode === DESIGN_MODE_VISUAL;
+  const isVisual = isForDesign(node);
   return [
     {
       section: 'next',

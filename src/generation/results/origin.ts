@@ -2,7 +2,7 @@ import { edgesInto } from '../../canvas/graph/connected';
 import { picturesGiven } from '../../canvas/graph/given-pictures';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { presentNode } from '../../canvas/stage/merged-nodes';
-import { nodeKind, picturesOf } from '../../canvas/stage/node-kinds';
+import { picturesOf } from '../../canvas/stage/node-kinds';
 import { asRecord, asText } from '../../contract/plain';
 import { graphParamsDefaults } from '../recipes/defaults';
 import {
@@ -28,7 +28,7 @@ interface Origin {
   photograph: CanvasNode;
   /** The nearest of them that knows with what it was made (`madeWith`); null where none does. */
   made: CanvasNode | null;
-  /** In which mode that was. Of what makes pictures, shows many, or says by marks what is to change in them, its own. */
+  /** In which mode that was. Of what makes pictures, or shows many, its own. */
   mode: DesignMode;
 }
 
@@ -38,8 +38,7 @@ export function originOf(node: CanvasNode): Origin {
   for (let at = beforeThat(node, passed); at; at = beforeThat(at, passed)) passed.push(at);
   const way = passed.filter((each) => each === node || isPicture(each));
   const made = way.find(isMade) ?? null;
-  const hasMarks = !!nodeKind(node.vdType)?.graph?.cameras?.(node);
-  return { way, photograph: way.at(-1) ?? node, made, mode: designModeOfNode(hasMarks ? node : (made ?? node)) };
+  return { way, photograph: way.at(-1) ?? node, made, mode: designModeOfNode(made ?? node) };
 }
 
 /** By what such a picture was made: what makes another one like it. */
@@ -86,8 +85,8 @@ function beforeThat(node: CanvasNode, passed: readonly CanvasNode[]): CanvasNode
   const noted =
     asText(recordOf(node).sourceNodeId) ||
     ('vdWorkedOnId' in node && node.vdWorkedOnId) ||
-    ('vdDrawnOnId' in node && node.vdDrawnOnId);
-  // Where that has gone, the way ends: a tool can have got another picture since.
+    (node !== passed[0] && 'vdDrawnOnId' in node && node.vdDrawnOnId);
+  // Where that has gone, the way ends: a tool can have got another picture since, on which only the tool itself works.
   if (noted) return at(noted);
   // Results and cut-out pictures of earlier versions are told by their line. Of any other picture, it says nothing: the user has
   // drawn it.

@@ -104,6 +104,9 @@ test('a picture that has gone ends the way: its tool can have another one by now
   deleteNodes(new Set(['放大', '照片']));
   const ways = ['重绘', '早先的重绘', '效果图'].map((id) => originOf(presentNode(id) as CanvasNode).way);
   expect(ways.map((way) => way.map(({ vdId }) => vdId))).toEqual([['重绘'], ['早先的重绘', '效果图'], ['效果图']]);
+  tool('画过的卡', { vdSourceId: '海报', vdDrawnOnId: '照片' });
+  afterMutation();
+  expect(originOf(presentNode('画过的卡') as CanvasNode).mode).toBe('visual');
 });
 
 test('a picture that was made of words alone has the scene of its style, whatever the recipe says by now', () => {

@@ -395,6 +395,18 @@ test('a picture that cannot be stored has a card by which it comes without a new
   expect(generationResultContext(results()[0])?.generatorId).toBe('generator');
 });
 
+test.each([
+  ['space', {}, '客厅'],
+  // A flat's plan is called by none of its rooms.
+  ['concept', {}, ''],
+  ['concept', { designMode: 'concept' }, '客厅'],
+])('a result is in the room that its picture shows: %s, of %j', async (designMode, made, room) => {
+  const generator = await putGenerator(1, { designMode });
+  Object.assign(nodeById('camera 0') ?? {}, { vdRoom: '客厅', vdGenerationContext: made });
+  await runGeneratorNode(generator);
+  expect(results().map(({ vdRoom }) => vdRoom)).toEqual([room]);
+});
+
 test('without a picture, words are enough: one after the other, until one fails', async () => {
   const generator = buildGeneratorGroup({
     id: 'generator',
