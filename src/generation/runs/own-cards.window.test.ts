@@ -267,6 +267,7 @@ test('who has cancelled a picture that another run has made is only told that it
   await runAll(generator);
   const answer = await sendAndCancel(retry, generator);
   await runAll(generator);
+  for (const step of [undo, redo]) await step();
   answer(await refusal(502, 'bad gateway'));
   await vi.waitFor(() => expect(toasts().at(-1)).toMatch(/^取消前下单的图片没有送来.*可能已计费/));
   expect(standing()).toEqual(['picture']);

@@ -94,7 +94,7 @@ function beginTry(scope: ProjectScope, record: NodeRecord, forget: () => void): 
       card.isReplaced = true;
       setReplaced(id, by);
     },
-    isReplaced: () => card.isReplaced,
+    isReplaced: () => card.isReplaced || hasCome(id),
     async comeBack() {
       card.isReplaced = false;
       if (!asked.has(id)) await putBack(scope, record, card);
@@ -135,7 +135,9 @@ function recordOf(card: ErrorNode): NodeRecord {
 
 /** Whether the picture of a card is asked for or there: an undo can bring the card back, with what it was merged into once. */
 export function isAnswered(id: string): boolean {
-  return (
-    !!asked.get(id)?.scope.isOpen() || [...(replaced.get(id) ?? [])].some((by) => isOnCanvas(by) || isAnswered(by))
-  );
+  return !!asked.get(id)?.scope.isOpen() || hasCome(id);
+}
+
+function hasCome(id: string): boolean {
+  return [...(replaced.get(id) ?? [])].some((by) => isOnCanvas(by) || isAnswered(by));
 }
