@@ -296,6 +296,10 @@ const EVENTS: Record<string, { orders: number; skip?(feature: Feature): boolean;
         // Some ask first by whom.
         press(/开始放大|智能修复/);
         await comes('pictures');
+        await undo();
+        await comes(leavesNoCard(feature) ? 'nothing' : /没有通过服务商的审核/);
+        await redo();
+        await comes('pictures');
       },
     },
     'a refusal whose card is merged, and the same once more': {

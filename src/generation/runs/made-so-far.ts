@@ -23,6 +23,8 @@ export interface Present {
   variant: unknown;
   /** While it is on its way: the run that has ordered it. */
   run?: string;
+  /** The cards of failures that it makes good, by their ids. */
+  again?: readonly string[];
 }
 
 /** All that there is of a generator's pictures, from whatever run. What waits comes now, if it can be had. */
@@ -42,13 +44,13 @@ export function presentFor(generator: CanvasNode): Present[] {
 }
 
 function comingTo(generator: CanvasNode, orders: readonly Left[]): Present[] {
-  return orders.flatMap(({ id, order: { image, isUnsent, arrival } }) => {
+  return orders.flatMap(({ id, order: { image, isUnsent, arrival, again = [] } }) => {
     // Base images for graphic design name it only in the record of how they were made.
     const { generatorId, generationRunId } = asRecord(image.generationContext);
     const isOwn = [image.source, generatorId].includes(generator.vdId);
     if (!isOwn || isUnsent || isOver(id) || presentNode(id)) return [];
     const run = asText(generationRunId ?? asRecord(asRecord(arrival).card).runId);
-    return [{ id, isComing: true, run, ...shotOf(image.generationContext) }];
+    return [{ id, isComing: true, run, again: again.map((card) => card.id), ...shotOf(image.generationContext) }];
   });
 }
 
@@ -71,9 +73,15 @@ export function amongShots(present: readonly Present[], cameras: readonly string
   return cameras.flatMap((camera) => places.flatMap((variant) => presentShot(present, camera, variant) ?? []));
 }
 
-/** The cards of a generator's pictures that have failed. One that shows a result anew is that result's. */
-export function missingOf({ vdId }: CanvasNode): ErrorNode[] {
-  return missingPictures(({ vdSourceId, vdRecipe }) => vdSourceId === vdId && !asRecord(vdRecipe).redraws);
+/**
+ * The cards of a generator's pictures that have failed, but for those whose pictures are among the `present`. One that shows a
+ * result anew is that result's.
+ */
+export function missingOf({ vdId: generator }: CanvasNode, present: readonly Present[]): ErrorNode[] {
+  const coming = new Set(present.flatMap(({ again = [] }) => again));
+  return missingPictures(
+    ({ vdId, vdSourceId, vdRecipe }) => vdSourceId === generator && !asRecord(vdRecipe).redraws && !coming.has(vdId),
+  );
 }
 
 /** Pictures of earlier, as a run counts them that goes on. */

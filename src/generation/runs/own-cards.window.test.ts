@@ -1,15 +1,17 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { duplicateSelection } from '../../canvas/editing/copies/duplicate';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { disconnect, newGraphStore } from '../../canvas/graph/open-graph';
+import { resultsOf } from '../../canvas/graph/results';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
 import { groupsOnCanvas } from '../../canvas/kinds/groups/group-node';
-import { redo, undo } from '../../canvas/stage/history/history';
+import { historyDepth, redo, undo } from '../../canvas/stage/history/history';
 import { presentNodes } from '../../canvas/stage/merged-nodes';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork } from '../../canvas/stage/node-work/node-work';
-import { openFreshProject, openProject, openTestNodes, putNode } from '../../canvas/test-nodes';
+import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNodes } from '../../orders/retrying/retry';
@@ -207,6 +209,7 @@ test.each(ALL)('%s, with the failure card %s: the picture %s', async (_1, _2, _3
   const generator = await putGenerator(2, { concurrency: 1 });
   engine.fates = [comes, refused];
   await runAll(generator);
+  const first = historyDepth().undo;
   await put();
   expect(standing()).toEqual(['card']);
   await play(press, generator);
@@ -215,7 +218,8 @@ test.each(ALL)('%s, with the failure card %s: the picture %s', async (_1, _2, _3
   expect(standing()).toEqual([stands]);
   for (const step of [undo, undo, undo, undo, redo, redo, redo, redo]) {
     await step();
-    expect(standing().length).toBeLessThan(2);
+    const isAfterRun = generator.getStage() && historyDepth().undo >= first;
+    expect([1, isAfterRun ? 1 : 0]).toContain(standing().length);
   }
   expect(standing()).toEqual([stands]);
   // After a crash, it is another one.
@@ -223,6 +227,65 @@ test.each(ALL)('%s, with the failure card %s: the picture %s', async (_1, _2, _3
   const bought = engine.calls.length;
   await goOn(generator);
   expect([standing(), engine.calls.length - bought]).toEqual([['picture'], stands === 'card' ? 1 : 0]);
+});
+
+const cards = () => canvasNodes().filter(isErrorNode);
+
+test('what has failed once more is undone by itself: its earlier card is there again, and the pictures stay', async () => {
+  const generator = await putGenerator(3, { concurrency: 1 });
+  engine.fates = [comes, comes, refused, refused];
+  await runAll(generator);
+  const [earlier] = cards();
+  await goOn(generator);
+  const [later] = cards();
+  await undo();
+  expect([resultsOf(generator).length, cards().map(({ vdId }) => vdId)]).toEqual([2, [earlier?.vdId]]);
+  await redo();
+  expect([resultsOf(generator).length, cards().map(({ vdId }) => vdId)]).toEqual([2, [later?.vdId]]);
+  for (const step of [undo, undo]) await step();
+  expect([resultsOf(generator).length, cards()]).toEqual([0, []]);
+});
+
+test.each([
+  ['文生图', {}, { vdTextOnly: true, vdPrompt: '海边的木屋' }],
+  ['视觉平面', { designMode: 'visual', visualPrompt: '海报' }, {}],
+])('%s: 继续 leaves the card of a picture that is on its way', async (_, params, more) => {
+  const generator = Object.assign(await putGenerator(1, { ...params, batch: 2 }), more);
+  engine.fates = [refused];
+  await runAll(generator);
+  const answer = await sendAndCancel(retry, generator);
+  await goOn(generator);
+  expect([engine.calls.length, resultsOf(generator).length, cards().length]).toEqual([3, 1, 0]);
+  answer(await refused());
+  await vi.waitFor(() => expect(cards().length).toBe(1));
+  expect(resultsOf(generator).length).toBe(1);
+});
+
+test('who has cancelled a picture that another run has made is only told that it may have to be paid', async () => {
+  const generator = await putGenerator(2, { concurrency: 1 });
+  engine.fates = [comes, refused];
+  await runAll(generator);
+  const answer = await sendAndCancel(retry, generator);
+  await runAll(generator);
+  for (const step of [undo, redo]) await step();
+  answer(await refusal(502, 'bad gateway'));
+  await vi.waitFor(() => expect(toasts().at(-1)).toMatch(/^取消前下单的图片没有送来.*可能已计费/));
+  expect(standing()).toEqual(['picture']);
+});
+
+test('a copied card is for the same picture, unless its generator was copied, too', async () => {
+  const generator = await putGenerator(2, { concurrency: 1 });
+  engine.fates = [comes, refused];
+  await runAll(generator);
+  setSelection([generator, ...cards()]);
+  await duplicateSelection();
+  const others = cards().slice(1);
+  setSelection(cards().slice(0, 1));
+  await duplicateSelection();
+  await retryErrorNodes(cards().slice(-1));
+  expect([standing().sort(), cards()]).toEqual([['card', 'picture'], others]);
+  await undo();
+  expect(standing()).toEqual(['card', 'card', 'card']);
 });
 
 const CHANGES: [change: string, make: (generator: GeneratorNode) => unknown][] = [

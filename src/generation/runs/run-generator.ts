@@ -66,7 +66,7 @@ export async function runGeneratorNode(
   const isMade = ({ camera, variant }: Missed) =>
     ids.includes(camera) && variant < shape.batch && !presentShot(present, camera, variant);
   const asked = missedBy(again, ids);
-  const others = again.length ? [] : missedBy(missingOf(node), ids);
+  const others = again.length ? [] : missedBy(missingOf(node, present), ids);
   const [first = ''] = ids;
   // A whole run has places of its own, and what it no longer makes gives way to its first picture.
   const missed = goesOn

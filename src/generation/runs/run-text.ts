@@ -39,7 +39,7 @@ export async function runTextToImageNode(
   const count = failed.length || batchOf(params);
   if (present.length >= count) return nothingMissing(present);
   const runId = runIdFor(node, failed, present);
-  const missed = missingOf(node);
+  const missed = missingOf(node, present);
   const card = expectedGeneratorOutputSize(params);
   const so = ({ made, total }: Tally) => `已生成 ${made.length}/${total}`;
   return orderForGenerator(node, {

@@ -39,7 +39,7 @@ export async function runVisualGeneratorNode(
   const first = present.length;
   if (first >= count) return nothingMissing(present);
   const generationRunId = runIdFor(node, failed, present);
-  const missed = missingOf(node);
+  const missed = missingOf(node, present);
   const { nodes: subjects } = camerasAt(node);
   const [subject] = subjects;
   const size = expectedGeneratorOutputSize(params, subject);

@@ -22,10 +22,12 @@ export const errorKind: NodeKind<ErrorNode> = {
 
   write: (card) => storedUnlessChanged(card, recordOf(card)),
 
-  remapIds: (record, newId) => ({
-    ...record,
-    ...filled({ source: newId(record.source), camera: newId(record.camera) }),
-  }),
+  remapIds(record, newId) {
+    const source = newId(record.source);
+    // What is copied with its source stands for a picture of that.
+    const copyOf = source === record.source ? record.copyOf || record.id : '';
+    return { ...record, ...filled({ source, camera: newId(record.camera) }), copyOf };
+  },
 
   mark: () => 'failed',
 
@@ -56,5 +58,6 @@ function recordOf(card: ErrorNode): NodeRecord {
     batchTotal: card.vdBatchTotal,
     ...filled({ camera: card.vdCameraId, variant: card.vdVariant, runId: card.vdRunId, order: card.vdOrderId }),
     ...filled({ room: card.vdRoom, lineHidden: card.vdLineHidden }),
+    ...(card.vdOriginalId !== card.vdId && { copyOf: card.vdOriginalId }),
   };
 }

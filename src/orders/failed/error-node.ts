@@ -21,6 +21,8 @@ interface ErrorFields {
   vdRunId: string;
   /** The picture has been made, and can be had under this id. */
   vdOrderId: string;
+  /** The card that it is a copy of, or itself: all of them stand for one picture. */
+  vdOriginalId: string;
   vdLineHidden: boolean;
   vdRoom: string;
 }
@@ -44,6 +46,7 @@ export function errorFields(record: NodeRecord): ErrorFields {
     vdVariant: amount(record.variant) ?? 0,
     vdRunId: text(record.runId) ?? '',
     vdOrderId: text(record.order) ?? '',
+    vdOriginalId: text(record.copyOf) || record.id,
     vdLineHidden: !!record.lineHidden,
     vdRoom: text(record.room) ?? '',
   };

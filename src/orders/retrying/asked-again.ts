@@ -30,6 +30,9 @@ export interface Try {
   forget(): void;
   /** A picture has come in the card's place, or the card of another failure, by its id. */
   replace(by: string): void;
+  isReplaced(): boolean;
+  /** An undo takes away what has come in the card's place. */
+  comeBack(): Promise<void>;
   /** Nothing more comes of the order. When that is so of all of them, and nothing has come, the card is there again. */
   end(): Promise<void>;
 }
@@ -47,6 +50,13 @@ const replaced = new Map<string, Set<string>>();
 export function missingPictures(isOwn: (card: ErrorNode) => boolean): ErrorNode[] {
   const away = [...asked.values()].flatMap(({ scope, record }) => (scope.isOpen() ? recallNode(record) : []));
   return [...errorCards(), ...away.filter(isErrorNode)].filter((card) => !card.vdOrderId && isOwn(card));
+}
+
+/** These cards, and their copies: a picture is missing once. Copies that are among `others` are asked for by themselves. */
+export function withCopies(cards: readonly ErrorNode[], others: readonly ErrorNode[] = cards): ErrorNode[] {
+  const isOther = (card: ErrorNode) => !others.some(({ vdId }) => vdId === card.vdId);
+  const originals = new Set(cards.map(({ vdOriginalId }) => vdOriginalId));
+  return [...cards, ...missingPictures((card) => originals.has(card.vdOriginalId) && isOther(card))];
 }
 
 /** The pictures that these cards stand for are asked for: the cards leave the canvas. Answers the tries by the cards' ids. */
@@ -84,6 +94,11 @@ function beginTry(scope: ProjectScope, record: NodeRecord, forget: () => void): 
       card.isReplaced = true;
       setReplaced(id, by);
     },
+    isReplaced: () => card.isReplaced || hasCome(id),
+    async comeBack() {
+      card.isReplaced = false;
+      if (!asked.has(id)) await putBack(scope, record, card);
+    },
     async end() {
       if (isOver) return;
       isOver = true;
@@ -100,8 +115,10 @@ function beginTry(scope: ProjectScope, record: NodeRecord, forget: () => void): 
 }
 
 async function putBack(scope: ProjectScope, record: NodeRecord, { isMerged }: Asked): Promise<void> {
-  const id = isMerged ? newCardId() : record.id;
-  if (isMerged) setReplaced(record.id, id);
+  if (!isMerged) return putErrorCard(scope, () => record);
+  const id = newCardId();
+  replaced.set(id, new Set(replaced.get(record.id)));
+  setReplaced(record.id, id);
   await putErrorCard(scope, () => ({ ...record, id }));
 }
 
@@ -118,7 +135,9 @@ function recordOf(card: ErrorNode): NodeRecord {
 
 /** Whether the picture of a card is asked for or there: an undo can bring the card back, with what it was merged into once. */
 export function isAnswered(id: string): boolean {
-  return (
-    !!asked.get(id)?.scope.isOpen() || [...(replaced.get(id) ?? [])].some((by) => isOnCanvas(by) || isAnswered(by))
-  );
+  return !!asked.get(id)?.scope.isOpen() || hasCome(id);
+}
+
+function hasCome(id: string): boolean {
+  return [...(replaced.get(id) ?? [])].some((by) => isOnCanvas(by) || isAnswered(by));
 }

@@ -21,6 +21,7 @@ import {
   type Shot,
 } from '../failed/error-cards';
 import { type ErrorNode, isErrorNode } from '../failed/error-node';
+import { explainShortly } from '../failed/explanation';
 import { addCost } from '../log/generation-log';
 import type { Left } from '../order-record';
 import { collectPictures, endOrder, followUnattended, forgetOrder, hasWaiting, isAwaited, ordersFor } from '../orders';
@@ -193,8 +194,10 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
     if (brought.failure) throw brought.failure;
     removeErrorCards(({ vdOrderId }) => vdOrderId === id);
   } catch (failure) {
+    const isMade = tries.size > 0 && [...tries.values()].every((each) => each.isReplaced());
     // Nobody has to know why something has not come that nobody wants, and that costs nothing.
-    if (coming && !mayBePaid(failure)) {
+    if (coming && (!mayBePaid(failure) || (isMade && !(failure instanceof Undelivered)))) {
+      if (mayBePaid(failure)) say(`取消前下单的图片没有送来：${explainShortly(failure)}`, true);
       visual?.cancel();
       instead = '';
       if (scope.isOpen()) await scope.loaded;

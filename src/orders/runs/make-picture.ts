@@ -134,9 +134,9 @@ export async function makePicture(kept: Kept, making: Making): Promise<void> {
       tally.reasons.add(reason);
       // Where something else is still there, a card is left for money only.
       const card = task.isUnseen && !mayBePaid(failure) ? '' : await visual.fail(failure);
-      if (card && tries.length) for (const each of tries) each.replace(card);
-      // What has been paid for can still be had by its card, and an earlier one is not there any more: no undo takes these.
-      else if (card && !(failure instanceof Undelivered)) addToCapture(capture, { vdId: card });
+      if (card) for (const each of tries) each.replace(card);
+      // What has been paid for can still be had by its card: no undo takes that.
+      if (card && !(failure instanceof Undelivered)) addToCapture(capture, { vdId: card });
       task.failed?.(failure);
     }
   } finally {

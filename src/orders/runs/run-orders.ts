@@ -14,7 +14,7 @@ import type { ErrorNode } from '../failed/error-node';
 import { explainShortly } from '../failed/explanation';
 import { noteAhead } from '../orders';
 import { startPendingVisual } from '../pending/pending-visuals';
-import { askAgain } from '../retrying/asked-again';
+import { askAgain, withCopies } from '../retrying/asked-again';
 import { beginRunStep, commitRunStep } from '../undone/run-step';
 import { type Kept, type Making, makePicture, type PictureTask } from './make-picture';
 import { newTally, stillToCome, type Tally } from './tally';
@@ -81,7 +81,7 @@ export async function runOrders(run: PaidRun): Promise<WorkOutcome> {
   const work = node ? beginNodeWork(node, run.job) : workOfNobody(run);
   if ('ending' in work) return work;
   const again = typeof tasks === 'function' ? run.again : tasks.flatMap((task) => task.again ?? []);
-  const tries = askAgain(work.scope, again ?? []);
+  const tries = askAgain(work.scope, withCopies(again ?? []));
   if (node) {
     // A crash leaves no word of the run before.
     keepWords(node, '');
@@ -138,6 +138,7 @@ async function carryOut(run: PaidRun, work: OngoingWork, tally: Tally, tries: Tr
   // The node can have said something else since.
   commitRunStep(capture, step, (isUndone) => {
     undone = keepWords(work.node(), isUndone ? '' : undone);
+    return isUndone && Promise.all([...tries.values()].map((each) => each.comeBack()));
   });
   work.end(status);
   words.tell?.(status);
@@ -182,11 +183,12 @@ function keepPlaces(
   tasks: readonly PictureTask[],
   tries: Tries,
 ): Kept[] {
-  const later = tasks.flatMap(({ again = [] }) => again.filter(({ vdId }) => !tries.has(vdId)));
+  const named = tasks.flatMap(({ again = [] }) => again);
+  const later = withCopies(named).filter(({ vdId }) => !tries.has(vdId));
   for (const [id, each] of askAgain(scope, later)) tries.set(id, each);
   const kept = tasks.map((task, index): Kept => {
     const { size, again = [], from = node, verb, isUnseen, recipe, shot } = task;
-    const own = again.flatMap(({ vdId }) => tries.get(vdId) ?? []);
+    const own = withCopies(again, named).flatMap(({ vdId }) => tries.get(vdId) ?? []);
     // One that was merged, or is asked for already, is nowhere on the canvas: its record says where it would be.
     const { x = 0, y = 0 } = own[0]?.record ?? {};
     const placement = task.at ?? (own.length ? { x, y } : undefined);

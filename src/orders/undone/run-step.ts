@@ -22,14 +22,14 @@ export function beginRunStep(): CreationCapture {
  * All that was ordered has come, or never will. Undone, it is still in the list of pictures. `tell` hears of each undo and redo:
  * what has made the pictures says how many there are.
  */
-export function commitRunStep(capture: CreationCapture, label: string, tell?: (isUndone: boolean) => void): void {
+export function commitRunStep(capture: CreationCapture, label: string, tell?: (isUndone: boolean) => unknown): void {
   const { scope, own } = capture;
   if (!scope) return;
   const count = [...own].filter((id) => !isErrorNode(nodeById(id))).length;
   commitCreationCapture(capture, label, {
     undone: count ? `已撤销生成：${count} 张图片离开画布，仍可从图片列表放回` : undefined,
     leave() {
-      tell?.(true);
+      const told = tell?.(true);
       keepUndone(
         scope,
         [...own].flatMap((id) => {
@@ -37,6 +37,7 @@ export function commitRunStep(capture: CreationCapture, label: string, tell?: (i
           return (node && !isErrorNode(node) && nodeKind(node.vdType)?.write(node)) || [];
         }),
       );
+      return told;
     },
     comeBack() {
       tell?.(false);

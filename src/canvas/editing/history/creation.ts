@@ -31,8 +31,8 @@ export interface CreationCapture {
 export interface Undoing {
   /** What the user is told when it has been undone. */
   undone?: string | undefined;
-  /** The new nodes leave the canvas now. */
-  leave?(): void;
+  /** The new nodes leave the canvas now. The undo ends when this has. */
+  leave?(): unknown;
   /** They are on it again. */
   comeBack?(): void;
 }
@@ -88,7 +88,7 @@ export function commitCreationCapture(
   let takeBack = forgetAbsentEnds(givenWay);
   const { takeOff, putBack, dispose } = presenceOf(ids, { edgeIds, references });
   const undo = () => {
-    leave?.();
+    const leaving = leave?.();
     takeOff();
     // The edge may have said once more what its end was made from.
     for (const id of ends) {
@@ -98,6 +98,7 @@ export function commitCreationCapture(
     reconnect(replaced);
     takeBack();
     select();
+    return leaving;
   };
   const redo = () => {
     disconnect(({ id }) => replaced.some(({ item }) => item.id === id));
