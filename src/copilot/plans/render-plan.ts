@@ -10,7 +10,7 @@ import { lastMadeWith } from './last-made';
 import { newPlan } from './new-plan';
 import type { Detail, Plan, PlannedPicture } from './plan';
 import { runNodes } from './run-nodes';
-import { wishedParams } from './wished-params';
+import { mannerOf, wishedParams } from './wished-params';
 
 /** What a model makes where it is asked for a size. */
 function sizeMade(size: string, target: ImageTarget | null): string {
@@ -26,7 +26,7 @@ export function renderPlan(
   { each, before }: { each: number; before?: Plan },
 ): Plan {
   const ids = request.isAlso ? [] : pictures.map(({ id }) => id);
-  const alike = request.isAlso && before?.params && { ...before.params, constraint: '' };
+  const alike = request.isAlso && before?.params && mannerOf(before.params);
   const last = alike || (request.isAgain || request.isAlso ? lastMadeWith(ids) : null);
   const wished = wishedParams(last ?? graphParamsDefaults(), request, !!last);
   const params = { ...wished, aspect: 'auto', batch: each, concurrency: 4 };
