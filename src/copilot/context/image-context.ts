@@ -21,8 +21,6 @@ const THUMB = 180;
 
 /** A picture that the conversation is about. */
 export interface CopilotAttachment extends PlannedPicture {
-  label: string;
-  room: string;
   /** An address; empty until it is there. */
   thumbnail: string;
   /** The user has added it: it stays when the selection changes. */
@@ -50,8 +48,6 @@ let owner: ProjectScope | null = null;
 const left = new WeakMap<ProjectScope, Chosen>();
 /** The moment of the selection that was followed last. */
 let followed = -1;
-/** Pictures are being made, and selected by themselves. */
-let isMaking = false;
 
 const followers = followersOf('the pictures of the conversation');
 
@@ -97,13 +93,19 @@ function roomInName(photograph: CanvasNode): string {
 
 /** Adds pictures for good, as far as there is room. */
 export function addPictures(nodes: readonly CanvasNode[]): void {
-  const ids = new Set(nodes.map(({ vdId }) => vdId));
-  const known = chosen.pictures.map((each) => (ids.has(each.id) ? { ...each, isAdded: true } : each));
+  const isOne = ({ id }: CopilotAttachment) => nodes.some(({ vdId }) => vdId === id);
+  const known = chosen.pictures.map((each) => (isOne(each) ? { ...each, isAdded: true } : each));
+  change(withMore(known, nodes, true));
+}
+
+function withMore(known: readonly CopilotAttachment[], nodes: readonly CanvasNode[], isAdded: boolean) {
   const fresh = nodes.filter(({ vdId }) => !known.some(({ id }) => id === vdId));
   const room = MOST_PICTURES - known.length;
-  if (fresh.length && !room) say(`一次对话最多保留 ${MOST_PICTURES} 张图片上下文`, true);
-  else if (fresh.length > room) sayLeftOut(room);
-  change([...known, ...fresh.slice(0, room).flatMap((node) => attachmentOf(node, true))]);
+  const why = room
+    ? `已加入前 ${room} 张，超出上下文上限的图片未添加`
+    : `一次对话最多保留 ${MOST_PICTURES} 张图片上下文`;
+  if (fresh.length > room) say(why, true);
+  return [...known, ...fresh.slice(0, room).flatMap((node) => attachmentOf(node, isAdded))];
 }
 
 /**
@@ -112,14 +114,14 @@ export function addPictures(nodes: readonly CanvasNode[]): void {
  */
 export function followSelected(): void {
   const nodes = selectedPictures();
-  if (!chosen.isLocked && !isMaking && followed !== selectionMoment() && nodes.length) choose(nodes);
+  if (!chosen.isLocked && followed !== selectionMoment() && nodes.length) choose(nodes);
   const { by, before } = chosen;
   if (before && (!by.some(nodeIsAlive) || isLeftOf(before.by, by))) chosen = before;
   change(
     chosen.pictures.flatMap((each) => {
       const node = nodeById(each.id);
       if (!node || chosen.isLocked) return node ? each : [];
-      return mediaNodeSource(node) === each.src ? { ...each, ...nodeInfo(node) } : attachmentOf(node, each.isAdded);
+      return attachmentOf(node, each.isAdded);
     }),
   );
 }
@@ -127,12 +129,7 @@ export function followSelected(): void {
 function choose(nodes: readonly CanvasNode[]): void {
   followed = selectionMoment();
   const added = chosen.pictures.filter(({ isAdded }) => isAdded);
-  const others = nodes.filter(({ vdId }) => !added.some(({ id }) => id === vdId));
-  const room = MOST_PICTURES - added.length;
-  if (others.length > room) sayLeftOut(room);
-  const asBefore = (node: CanvasNode) => chosen.pictures.find(({ id }) => id === node.vdId);
-  const selected = others.slice(0, room).flatMap((node) => asBefore(node) ?? attachmentOf(node, false));
-  change([...added, ...selected], { by: nodes, before: { ...chosen, before: undefined } });
+  change(withMore(added, nodes, false), { by: nodes, before: { ...chosen, before: undefined } });
 }
 
 /** Whether these are the selected nodes of before without some that were deleted. */
@@ -147,14 +144,8 @@ export function settlePictures(): void {
   chosen = { ...chosen, before: undefined };
 }
 
-/** What is selected from now on can be what is made: who has selected it is only known once that is there. */
-export function beginMaking(): void {
-  followSelected();
-  isMaking = true;
-}
-
-export function endMaking(made: readonly string[]): void {
-  isMaking = false;
+/** What is made is selected by itself. Whatever else is selected once it is there was chosen by the user. */
+export function followSelectedBeside(made: readonly string[]): void {
   if (selectedPictures().every(({ vdId }) => made.includes(vdId))) followed = selectionMoment();
   followSelected();
 }
@@ -192,7 +183,7 @@ export function followNewSelection(): void {
 /** Another project has pictures of its own. */
 export function leavePictures(): void {
   if (owner) left.set(owner, { ...chosen, before: undefined });
-  [owner, chosen, isMaking, followed] = [null, nothing(), false, -1];
+  [owner, chosen, followed] = [null, nothing(), -1];
   followers.tell();
 }
 
@@ -201,11 +192,8 @@ export function returnToPictures(): void {
   const before = scope && !owner && left.get(scope);
   if (!before) return;
   followed = selectionMoment();
-  const there = before.pictures.flatMap(({ id, isAdded }) => {
-    const node = nodeById(id);
-    return node ? attachmentOf(node, isAdded) : [];
-  });
-  change(there, before);
+  change(before.pictures, before);
+  followSelected();
 }
 
 /** While they are locked, the pictures stay, whatever is selected. Without any, there is nothing to lock. */
@@ -233,15 +221,12 @@ function isBesideItsPhotograph(id: string, ids: readonly string[]): boolean {
   return !!photograph && photograph !== node && ids.includes(photograph.vdId);
 }
 
-function sayLeftOut(count: number): void {
-  say(`已加入前 ${count} 张，超出上下文上限的图片未添加`, true);
-}
-
 function attachmentOf(node: CanvasNode, isAdded: boolean): CopilotAttachment[] {
   const info = nodeInfo(node);
   if (!info) return [];
-  void bringThumbnail(node);
-  return [{ ...info, thumbnail: '', isAdded }];
+  const before = chosen.pictures.find(({ id, src }) => id === info.id && src === info.src);
+  if (!before) void bringThumbnail(node);
+  return [{ ...info, thumbnail: before?.thumbnail ?? '', isAdded }];
 }
 
 async function bringThumbnail(node: CanvasNode): Promise<void> {

@@ -72,9 +72,9 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   followSessions(draw);
   followContext(draw);
   followNewKeys(draw);
-  followSelection(() => letGo && followSelected());
+  followSelection(follow);
   // Pictures can have been deleted, and the settings of a generator changed, by which a button counts what it buys.
-  followMutations('overlays', () => letGo && followSelected());
+  followMutations('overlays', follow);
   addEventListener('project-opened', () => {
     const scope = projectScope();
     if (scope) void bringConversationsAlong(scope);
@@ -86,6 +86,11 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   addEventListener('project-closed', closePanel);
   addEventListener('project-renamed', draw);
   draw();
+}
+
+/** While pictures are made, they are selected by themselves. */
+function follow(): void {
+  if (letGo && !currentSession()?.isBusy) followSelected();
 }
 
 function togglePanel(): void {
@@ -122,7 +127,7 @@ function openPanel(): void {
   takeRoom();
   bringBesidePanel(selection());
   launcher?.setOpen(true);
-  followSelected();
+  follow();
   draw();
   input()?.focus({ preventScroll: true });
 }

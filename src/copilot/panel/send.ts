@@ -45,6 +45,8 @@ const CHANGED = '图片或设置在这之后有变化';
 const TWICE = '其中可能有刚才已经下单的图片';
 const MORE = '刚才只说到其中几张，这里是全部';
 
+type Answer = (words: string) => void;
+
 /** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
 export async function send(session: Session, said: string): Promise<void> {
   const typed = said.trim();
@@ -52,20 +54,16 @@ export async function send(session: Session, said: string): Promise<void> {
   const { conversation } = session;
   settlePictures();
   appendMessage(session, 'user', typed);
-  const answer = (words: string) => appendMessage(session, 'assistant', words, conversation);
+  const answer: Answer = (words) => appendMessage(session, 'assistant', words, conversation);
   if (wantsUndo(typed)) {
     answer('我不会替你撤销。点一下画布，再按 Ctrl+Z 撤销上一步；Ctrl+Y 可以恢复。');
     return;
   }
   const text = withUnanswered(session, typed);
   const reading = read(text);
-  const { assent, isStop, isBeyond, isUnclear: isHalfHeard } = reading;
+  const { assent, isStop, request, isBeyond, isUnclear: isHalfHeard } = reading;
   // What was wished before it was ordered is no remark.
-  const wishes = reading.request?.wishes.map((each) => ({
-    ...each,
-    isSure: each.isSure || !typed.includes(each.text),
-  }));
-  const request = reading.request && { ...reading.request, wishes: wishes ?? [] };
+  for (const each of request?.wishes ?? []) each.isSure ||= !typed.includes(each.text);
   const wish = wishIn(text);
   const isUnderstood = !!assent || isStop || request?.unheard.length === 0;
   const elsewhere = isUnderstood ? '' : madeElsewhere(typed);
@@ -120,12 +118,7 @@ export async function send(session: Session, said: string): Promise<void> {
  * Does by words what the button of a card does, with the card as it stands. Where one of its pictures has gone, or its order is said
  * once more (`isOrder`) and would lead to something else now, that is shown, and nothing bought.
  */
-async function setOff(
-  session: Session,
-  work: PlanWork,
-  answer: (words: string) => void,
-  isOrder = false,
-): Promise<void> {
+async function setOff(session: Session, work: PlanWork, answer: Answer, isOrder = false): Promise<void> {
   if (copilotMode() === 'chat') {
     answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
     return;
@@ -176,7 +169,7 @@ function withUnanswered(session: Session, text: string): string {
 }
 
 /** Offers what is ordered, or says why that is not possible. */
-async function plan(session: Session, text: string, request: Request, answer: (words: string) => void): Promise<void> {
+async function plan(session: Session, text: string, request: Request, answer: Answer): Promise<void> {
   const waiting = waitingPlan(session);
   if (waiting && request.said.every(({ signs }) => signs === '不这')) {
     dropPlan(session, waiting);
@@ -219,7 +212,7 @@ async function plan(session: Session, text: string, request: Request, answer: (w
 }
 
 /** Where nothing has been planned yet, what is selected can be a workflow that was left in the middle. */
-function goOnWithSelected(session: Session, text: string, answer: (words: string) => void): void {
+function goOnWithSelected(session: Session, text: string, answer: Answer): void {
   const selected = plansOf(session).length || !/继续|接着/.test(text) ? null : workflowPlan();
   if (!selected) answer('现在没有等待确认的计划。需要时请告诉我要做什么。');
   else if (isUnclear(selected)) answer(`现在没有等待确认的计划。${selected.text}`);
@@ -260,11 +253,8 @@ function isUntold(session: Session, { said }: Request, { kind, pictures }: Plan)
 }
 
 /** Whether a plan would buy once more what an earlier one has. Who has stopped that, and says `渲吧`, may only want the rest. */
-function isRepeated(
-  { kind, pictures, details, toBuy }: Plan,
-  { plan, agreed, isBegun, hasFailed }: PlanWork,
-  isBare: boolean,
-): boolean {
+function isRepeated({ kind, pictures, details, toBuy }: Plan, work: PlanWork, isBare: boolean): boolean {
+  const { plan, agreed, isBegun, hasFailed } = work;
   const isSamePicture = pictures.some(({ id }) => plan.pictures.some((earlier) => earlier.id === id));
   const manner = (all: readonly Detail[]) => JSON.stringify(all.filter(([, value]) => !/^\d+ [张组]/.test(value)));
   const isBought = isBegun && !hasFailed && kind === plan.kind && toBuy() > 0;

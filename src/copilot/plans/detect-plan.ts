@@ -7,6 +7,7 @@ import { placeNumber } from '../../shell/texts';
 import {
   contextPictures,
   followNewSelection,
+  isContextLocked,
   isLeft,
   lastChoice,
   nodeInfo,
@@ -53,10 +54,14 @@ export async function detectPlan(
 ): Promise<Detected | Unclear> {
   const { task } = request;
   if (!then && request.said.some(({ signs }) => /选/.test(signs))) followNewSelection();
-  const ofCanvas = !then && isPlanned(task) ? takeAll(request) : 0;
-  if (ofCanvas > MOST_PICTURES) return tooMany(ofCanvas);
-  const saidOf = then ? withAdded(then) : saidNow();
+  const ofCanvas = !then && isPlanned(task) ? takeAll(request, works) : 0;
+  if (ofCanvas > MOST_PICTURES) {
+    const text = `画布上有 ${ofCanvas} 张图片，一次最多 ${MOST_PICTURES} 张。请先在画布选中需要的图片。`;
+    return { error: '图片数量不明确', text };
+  }
+  const saidOf = saidNow(then);
   const atHand = atHandFor(request, works, saidOf);
+  if (!atHand.length && saidOf.pictures.length) return NONE_LEFT;
   const planned = works.filter(({ plan, phase, isBegun }) => plan.kind === task && (isBegun || phase !== 'done'));
   const plannedIds = planned.flatMap(({ plan }) => plan.pictures.flatMap(({ id }) => wayTo(id)));
   const selected = saidOf.selected.flatMap((id) => nodeById(id) ?? []);
@@ -69,7 +74,7 @@ export async function detectPlan(
   if (asked.pictures.length && !pictures.length) return NONE_LEFT;
   const order = { ...named, request: withoutOwn(request, named.pictures, atHand), pictures };
   const { unheard, wishes } = order.request;
-  const lastRender = works.findLast(({ plan }) => plan.kind === 'render')?.plan;
+  const lastRender = works.findLast(({ plan }) => plan.kind === 'render');
   const drawn = await planFor(order, { selected, rendered: lastRender });
   if (isUnclear(drawn)) return drawn;
   const beyond = unheard.map((words): Detail => [words, '不会传给引擎']);
@@ -96,33 +101,33 @@ export async function detectPlan(
   return { plan, doubt: unsure || lacking || maybe || untold || maybeLater, unsure, next };
 }
 
-function saidNow(): SaidOf {
-  return { pictures: contextPictures(), selected: selection().map(({ vdId }) => vdId), by: lastChoice() };
+/** What is said now is of this; with `then`, of what it was said of then, and what was added since. */
+function saidNow(then?: SaidOf): SaidOf {
+  const now = { pictures: contextPictures(), selected: selection().map(({ vdId }) => vdId), by: lastChoice() };
+  return then ? { ...then, pictures: [...then.pictures, ...addedSince(then, now)] } : now;
 }
 
-function withAdded(then: SaidOf): SaidOf {
-  return then.by === lastChoice() ? { ...then, pictures: [...then.pictures, ...addedSince(then)] } : then;
-}
-
-function addedSince({ pictures }: SaidOf, now: readonly PlannedPicture[] = contextPictures()): PlannedPicture[] {
-  return now.filter(({ id }) => !pictures.some((each) => each.id === id));
+/** The pictures that the user has added to those that a plan was said of, unless others have been chosen. */
+function addedSince(then: SaidOf, { pictures, by }: SaidOf): PlannedPicture[] {
+  return then.by === by ? pictures.filter(({ id }) => !then.pictures.some((each) => each.id === id)) : [];
 }
 
 /**
  * The pictures that a request can mean. Until the user chooses others by hand, `换成夜景` is of those that were rendered last, and
  * `放大` of what was made of them. `刚才那张` always is.
  */
-function atHandFor(request: Request, works: readonly PlanWork[], { pictures, by }: SaidOf): readonly PlannedPicture[] {
+function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf): readonly PlannedPicture[] {
   const { task, said } = request;
+  const { pictures, by } = saidOf;
   const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
   const isNamed =
     says(/[号余]/) || said.some(({ meant }) => meant.rooms.some((room) => pictures.some((each) => isIn(each, room))));
-  const last = works.findLast(
-    ({ plan, made }) =>
-      plan.kind === 'render' && (plan.saidOf?.by === by || says(/果/)) && (task === 'render' || made.ids.length > 0),
-  );
+  const last = works.findLast(({ plan, made }) => {
+    const isMeant = plan.saidOf?.by === by || says(/果/);
+    return plan.kind === 'render' && isMeant && (task === 'render' || made.ids.length > 0);
+  });
   if (!last?.plan.saidOf || !isPlanned(task) || isOriginal(request)) return pictures;
-  const added = last.plan.saidOf.by === by ? addedSince(last.plan.saidOf, pictures) : [];
+  const added = addedSince(last.plan.saidOf, saidOf);
   if (task === 'render') return isOfLast(request, last) ? [...last.plan.pictures, ...added] : pictures;
   return isNamed ? pictures : [...last.made.ids.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
 }
@@ -133,11 +138,11 @@ function atHandFor(request: Request, works: readonly PlanWork[], { pictures, by 
  */
 function workedOn(id: string, request: Request, works: readonly PlanWork[], saidOf: SaidOf): string[] {
   if (request.task === 'render' || isOriginal(request)) return [id];
-  const isMade = ({ plan, made }: PlanWork) =>
-    /render|upscale/.test(plan.kind) && plan.saidOf?.by === saidOf.by && made.ids.length > 0;
-  const newest = works.findLast(
-    (work) => isMade(work) && work.plan.kind !== request.task && work.plan.pictures.some((each) => each.id === id),
-  );
+  const kinds = ['render', 'upscale'].filter((kind) => kind !== request.task);
+  const newest = works.findLast(({ plan, made }) => {
+    const isOfIt = plan.saidOf?.by === saidOf.by && plan.pictures.some((each) => each.id === id);
+    return isOfIt && made.ids.length && kinds.includes(plan.kind);
+  });
   const isOfRoom = request.said.some(({ meant }) => meant.rooms.length > 0 && !meant.numbers.length);
   const isMadeOfIt = (each: string) => each !== id && wayTo(each).includes(id);
   if (newest) return newest.made.ids.filter(isMadeOfIt).flatMap((each) => workedOn(each, request, works, saidOf));
@@ -148,9 +153,8 @@ function workedOn(id: string, request: Request, works: readonly PlanWork[], said
 function nameOf({ id, label, room }: PlannedPicture, { pictures }: SaidOf): string {
   const way = wayTo(id);
   const place = pictures.findIndex((each) => way.includes(each.id));
-  const node = nodeById(id);
-  const name = room || pictures[place]?.label || label;
-  return `${place < 0 ? '' : `${placeNumber(place)} `}${name}${node && originOf(node).made ? '的结果' : ''}`;
+  const name = `${room || pictures[place]?.label || label}${way.length > 1 ? '的结果' : ''}`;
+  return place < 0 ? name : `${placeNumber(place)} ${name}`;
 }
 
 /** The pictures that have led to this one, and itself. */
@@ -190,17 +194,15 @@ export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan
  * Who wants `全部` while none is selected means those of the canvas, and renders no render. Answers how many these are; 0 where
  * others are meant.
  */
-function takeAll({ task, said }: Request): number {
-  if (contextPictures().length || !said.some(({ signs }) => /全/.test(signs))) return 0;
+function takeAll({ task, said }: Request, works: readonly PlanWork[]): number {
+  // Whoever has let go of the only one does not mean that, but can mean what was made of it.
+  const isNone = task === 'render' || !works.some(({ made }) => made.ids.length);
+  const most = isNone && !selection().length && !isContextLocked() ? 1 : 0;
+  if (contextPictures().length > most || !said.some(({ signs }) => /全/.test(signs))) return 0;
   const pictures = canvasNodes().filter(isComparableNode);
   const meant = task === 'render' ? photographsAmong(pictures) : pictures;
   if (meant.length <= MOST_PICTURES) takePictures(meant);
   return meant.length;
-}
-
-function tooMany(count: number): Unclear {
-  const text = `画布上有 ${count} 张图片，一次最多 ${MOST_PICTURES} 张。请先在画布选中需要的图片。`;
-  return { error: '图片数量不明确', text };
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {
@@ -209,7 +211,7 @@ function isPlanned(task: Task): task is Task & PlanKind {
 
 async function planFor(
   { request, pictures, each }: OrderFor<PlannedPicture>,
-  { selected, rendered }: { selected: readonly CanvasNode[]; rendered: Plan | undefined },
+  { selected, rendered }: { selected: readonly CanvasNode[]; rendered: PlanWork | undefined },
 ): Promise<Plan | Unclear> {
   const { looks, keep, said } = request;
   switch (request.task) {

@@ -7,7 +7,7 @@ import { isSameView, shownView } from '../../canvas/stage/view/view';
 import type { StageView } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import { guarded } from '../../shell/guarded';
-import { beginMaking, endMaking, nodeInfo } from '../context/image-context';
+import { followSelectedBeside, nodeInfo } from '../context/image-context';
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
 import type { Detail, Plan, PlanEnding, PlanStep, PlanWork } from './plan';
 import { picturesToCome } from './run-nodes';
@@ -109,7 +109,6 @@ export async function carryOutPlan(session: Session, work: PlanWork): Promise<vo
   const { conversation } = session;
   const stop = new AbortController();
   change(session, work, { stop, hasFailed: false }, true);
-  if (session.scope.isOpen()) beginMaking();
   try {
     const ending = await carryOut(session, work);
     appendMessage(session, 'assistant', ending.message, conversation);
@@ -119,7 +118,7 @@ export async function carryOutPlan(session: Session, work: PlanWork): Promise<vo
     change(session, work, { phase: 'ready', words: wasRunning ? `群组运行失败：${reason}` : reason, hasFailed: true });
     if (wasRunning) appendMessage(session, 'assistant', `群组运行未能完成：${reason}`, conversation);
   } finally {
-    if (session.scope.isOpen()) endMaking(work.made.ids);
+    if (session.scope.isOpen()) followSelectedBeside(work.made.ids);
     change(session, work, {}, false);
   }
 }
