@@ -116,7 +116,10 @@ export function followSelected(): void {
   const nodes = selectedPictures();
   if (!chosen.isLocked && followed !== selectionMoment() && nodes.length) choose(nodes);
   const { by, before } = chosen;
-  if (before && (!by.some(nodeIsAlive) || isLeftOf(before.by, by))) chosen = before;
+  const there = before?.by.filter(nodeIsAlive) ?? [];
+  // What was only selected to be deleted was not chosen, and neither is what is left selected then.
+  const isDeleted = !by.some(nodeIsAlive) || (there.length < (before?.by.length ?? 0) && isSame(there, by));
+  if (before && isDeleted) chosen = before;
   change(
     chosen.pictures.flatMap((each) => {
       const node = nodeById(each.id);
@@ -129,16 +132,16 @@ export function followSelected(): void {
 function choose(nodes: readonly CanvasNode[]): void {
   followed = selectionMoment();
   const added = chosen.pictures.filter(({ isAdded }) => isAdded);
-  change(withMore(added, nodes, false), { by: nodes, before: { ...chosen, before: undefined } });
+  // A press selects a picture, and the click does so again.
+  const before = isSame(nodes, chosen.by) ? chosen.before : { ...chosen, before: undefined };
+  change(withMore(added, nodes, false), { by: nodes, before });
 }
 
-/** Whether these are the selected nodes of before without some that were deleted. */
-function isLeftOf(before: readonly CanvasNode[], now: readonly CanvasNode[]): boolean {
-  const there = before.filter(nodeIsAlive);
-  return there.length < before.length && there.length === now.length && there.every((node) => now.includes(node));
+function isSame(one: readonly CanvasNode[], other: readonly CanvasNode[]): boolean {
+  return one.length === other.length && one.every((node) => other.includes(node));
 }
 
-/** What is said now is of these pictures. Until then, whoever has selected one only to delete it means those of before. */
+/** What is said now is of these pictures. */
 export function settlePictures(): void {
   followSelected();
   chosen = { ...chosen, before: undefined };

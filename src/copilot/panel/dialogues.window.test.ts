@@ -512,6 +512,8 @@ const choose = (...ids: string[]): void => {
   followNewSelection();
 };
 const remove = (id: string): void => {
+  // A press selects a picture, and the click does so again.
+  choose(id);
   choose(id);
   deleteNodes(new Set([id]));
 };
