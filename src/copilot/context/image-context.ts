@@ -1,5 +1,5 @@
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
-import { isComparableNode, nodeIsAlive } from '../../canvas/editing/selection/selection';
+import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import { pictureName } from '../../canvas/kinds/image/image-node';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
@@ -33,7 +33,7 @@ interface Chosen {
   /** What the user has taken out, and not selected or added again. */
   takenOut: ReadonlySet<string>;
   /** What they have selected by hand: another list each time. */
-  by: readonly CanvasNode[];
+  by: readonly string[];
   isLocked: boolean;
   /** What was chosen before, until something is said of this. */
   before?: Chosen;
@@ -116,29 +116,23 @@ export function followSelected(): void {
   const nodes = selectedPictures();
   if (!chosen.isLocked && followed !== selectionMoment() && nodes.length) choose(nodes);
   const { by, before } = chosen;
-  const there = before?.by.filter(nodeIsAlive) ?? [];
   // What was only selected to be deleted was not chosen, and neither is what is left selected then.
-  const isDeleted = !by.some(nodeIsAlive) || (there.length < (before?.by.length ?? 0) && isSame(there, by));
-  if (before && isDeleted) chosen = before;
-  change(
-    chosen.pictures.flatMap((each) => {
-      const node = nodeById(each.id);
-      if (!node || chosen.isLocked) return node ? each : [];
-      return attachmentOf(node, each.isAdded);
-    }),
-  );
+  if (before && (!by.some(nodeById) || isSame(before.by.filter(nodeById), by))) chosen = before;
+  const there = chosen.pictures.filter(({ id }) => nodeById(id));
+  change(chosen.isLocked ? there : there.flatMap(({ id, isAdded }) => attachmentOf(nodeById(id), isAdded)));
 }
 
 function choose(nodes: readonly CanvasNode[]): void {
   followed = selectionMoment();
   const added = chosen.pictures.filter(({ isAdded }) => isAdded);
   // A press selects a picture, and the click does so again.
-  const before = isSame(nodes, chosen.by) ? chosen.before : { ...chosen, before: undefined };
-  change(withMore(added, nodes, false), { by: nodes, before });
+  const by = nodes.map(({ vdId }) => vdId);
+  const before = isSame(by, chosen.by) ? chosen.before : { ...chosen, before: undefined };
+  change(withMore(added, nodes, false), { by, before });
 }
 
-function isSame(one: readonly CanvasNode[], other: readonly CanvasNode[]): boolean {
-  return one.length === other.length && one.every((node) => other.includes(node));
+function isSame(one: readonly string[], other: readonly string[]): boolean {
+  return one.length === other.length && one.every((id, place) => id === other[place]);
 }
 
 /** What is said now is of these pictures. */
@@ -224,9 +218,9 @@ function isBesideItsPhotograph(id: string, ids: readonly string[]): boolean {
   return !!photograph && photograph !== node && ids.includes(photograph.vdId);
 }
 
-function attachmentOf(node: CanvasNode, isAdded: boolean): CopilotAttachment[] {
+function attachmentOf(node: CanvasNode | undefined, isAdded: boolean): CopilotAttachment[] {
   const info = nodeInfo(node);
-  if (!info) return [];
+  if (!node || !info) return [];
   const before = chosen.pictures.find(({ id, src }) => id === info.id && src === info.src);
   if (!before) void bringThumbnail(node);
   return [{ ...info, thumbnail: before?.thumbnail ?? '', isAdded }];

@@ -560,6 +560,8 @@ const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number
     9,
   ],
   [['灯光再亮一点', '渲吧', '好的'], `${ALL} · 灯光再亮一点`, 5, 5],
+  [['渲染', () => removePicture('厨房'), '换成夜景', '好的'], '客厅 主卧 次卧 书房', 4, 9],
+  [['客厅渲成侘寂', '好的', () => remove(resultOf('客厅')), '再来一张', '好的'], '客厅 · 侘寂', 2, 2],
 ];
 
 test.each(DIALOGUES.flatMap((dialogue) => (['confirm', 'auto'] as const).map((mode) => [mode, ...dialogue] as const)))(

@@ -1,3 +1,4 @@
+import { nodeById } from '../../canvas/stage/node-list';
 import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
@@ -59,11 +60,12 @@ export async function send(session: Session, said: string): Promise<void> {
     answer('我不会替你撤销。点一下画布，再按 Ctrl+Z 撤销上一步；Ctrl+Y 可以恢复。');
     return;
   }
+  const { unanswered } = session;
   const text = withUnanswered(session, typed);
   const reading = read(text);
   const { assent, isStop, request, isBeyond, isUnclear: isHalfHeard } = reading;
   // What was wished before it was ordered is no remark.
-  for (const each of request?.wishes ?? []) each.isSure ||= !typed.includes(each.text);
+  for (const each of request?.wishes ?? []) each.isSure ||= unanswered.includes(each.text);
   const wish = wishIn(text);
   const isUnderstood = !!assent || isStop || request?.unheard.length === 0;
   const elsewhere = isUnderstood ? '' : madeElsewhere(typed);
@@ -127,8 +129,8 @@ async function setOff(session: Session, work: PlanWork, answer: Answer, isOrder 
     answer('放到画布的节点在这之后改过，和卡片上写的不一样，没有运行。要照节点现在的设置运行，请按「确认运行」。');
     return;
   }
-  const isWhole = work.plan.pictures.every(({ id }) => isLeft(id));
-  // What has been begun only goes on, and cannot do so without some of its pictures.
+  const isWhole = work.plan.pictures.every(({ id }) => isLeft(id) || (work.isBegun && !nodeById(id)));
+  // What has been begun only goes on: it leaves out what was deleted, and cannot know of what was taken out.
   if (work.isBegun && !isWhole) {
     answer(`${CHANGED}，没有运行。要照卡片上的继续，请按它的按钮。`);
     return;
@@ -221,7 +223,7 @@ function goOnWithSelected(session: Session, text: string, answer: Answer): void 
 
 /** Ends what is under way for whoever says so; answers whether they did. */
 export function stopByWords(session: Session, text: string): boolean {
-  const work = lastRunning(session);
+  const work = plansOf(session).findLast(({ phase }) => phase === 'running');
   if (!work || !read(text).isStop) return false;
   appendMessage(session, 'user', text.trim());
   stopPlan(session, work);
@@ -259,10 +261,6 @@ function isRepeated({ kind, pictures, details, toBuy }: Plan, work: PlanWork, is
   const manner = (all: readonly Detail[]) => JSON.stringify(all.filter(([, value]) => !/^\d+ [张组]/.test(value)));
   const isBought = isBegun && !hasFailed && kind === plan.kind && toBuy() > 0;
   return isBought && isSamePicture && (isBare || manner(details()) === manner(agreed ?? []));
-}
-
-function lastRunning(session: Session): PlanWork | undefined {
-  return plansOf(session).findLast(({ phase }) => phase === 'running');
 }
 
 function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string }, request: string): void {

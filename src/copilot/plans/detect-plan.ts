@@ -163,9 +163,7 @@ function wayTo(id: string): string[] {
   return node ? originOf(node).way.map(({ vdId }) => vdId) : [id];
 }
 
-function isOriginal({ said }: Request): boolean {
-  return said.some(({ text }) => /照片|原图/.test(text));
-}
+const isOriginal = ({ said }: Request) => said.some(({ text }) => /照片|原图/.test(text));
 
 /** An engine reads the same words for each picture: `主卧亮一点` reaches none as long as there are others. */
 function withoutOwn(request: Request, pictures: readonly PlannedPicture[], atHand: readonly PlannedPicture[]): Request {
