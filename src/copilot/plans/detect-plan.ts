@@ -126,10 +126,12 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
     const isMeant = plan.saidOf?.by === by || says(/果/);
     return plan.kind === 'render' && isMeant && (task === 'render' || made.ids.length > 0);
   });
-  if (!last?.plan.saidOf || !isPlanned(task) || isOriginal(request)) return pictures;
+  if (!last?.plan.saidOf || !isPlanned(task)) return pictures;
   const added = addedSince(last.plan.saidOf, saidOf);
   if (task === 'render') return isOfLast(request, last) ? [...last.plan.pictures, ...added] : pictures;
-  return isNamed ? pictures : [...last.made.ids.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
+  return isNamed || isOriginal(request)
+    ? pictures
+    : [...last.made.ids.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
 }
 
 /**
