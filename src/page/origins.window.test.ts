@@ -226,9 +226,9 @@ const KINDS: Record<string, { make(): Promise<CanvasNode>; is?: Partial<typeof O
     },
   },
   早先的正稿: {
-    // Nothing of it tells how it was made.
+    // Nothing of it tells how it was made: it is like the other room, without what was to be kept there.
     make: () => photograph('早先', '侘寂 · 正稿'),
-    is: { style: '新中式', keeps: '保留书架', room: '', caption: '' },
+    is: { style: '新中式', keeps: '', room: '', caption: '' },
   },
   // Neither its photograph nor its room is there.
   来自别的项目的放大图: {

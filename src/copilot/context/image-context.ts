@@ -1,14 +1,15 @@
 import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
+import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import { pictureName } from '../../canvas/kinds/image/image-node';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { shownPicture } from '../../canvas/stage/media/outputs';
 import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { nodeById } from '../../canvas/stage/node-list';
+import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { followersOf } from '../../contract/followers';
-import { storedContext } from '../../generation/results/generation-context';
 import { originOf } from '../../generation/results/origin';
 import { isVariantNode } from '../../generation/variants/variant-node';
 import { placeNumber } from '../../shell/texts';
@@ -20,21 +21,33 @@ const THUMB = 180;
 
 /** A picture that the conversation is about. */
 export interface CopilotAttachment extends PlannedPicture {
-  label: string;
-  room: string;
   /** An address; empty until it is there. */
   thumbnail: string;
   /** The user has added it: it stays when the selection changes. */
   isAdded: boolean;
 }
 
-let attachments: readonly CopilotAttachment[] = [];
-/** The selected pictures that the user has taken out. */
-let takenOut: ReadonlySet<string> = new Set();
-/** Who has locked them: the user, or a plan that goes by them. */
-let holder: object | null = null;
+/** The pictures of a conversation, and how the user has chosen them. */
+interface Chosen {
+  pictures: readonly CopilotAttachment[];
+  /** What the user has taken out, and not selected or added again. */
+  takenOut: ReadonlySet<string>;
+  /** What they have selected by hand: another list each time. */
+  by: readonly string[];
+  isLocked: boolean;
+  /** What was chosen before, until something is said of this. */
+  before?: Chosen;
+}
 
-const USER = {};
+const nothing = (): Chosen => ({ pictures: [], takenOut: new Set(), by: [], isLocked: false });
+
+let chosen = nothing();
+/** Whose they are; null until a project has some. */
+let owner: ProjectScope | null = null;
+/** Those of other projects, for whoever comes back. */
+const left = new WeakMap<ProjectScope, Chosen>();
+/** The moment of the selection that was followed last. */
+let followed = -1;
 
 const followers = followersOf('the pictures of the conversation');
 
@@ -42,16 +55,21 @@ const followers = followersOf('the pictures of the conversation');
 export const followContext = followers.follow;
 
 export function contextPictures(): readonly CopilotAttachment[] {
-  return attachments;
+  return chosen.pictures;
+}
+
+/** The same until the user selects pictures by hand. */
+export function lastChoice(): object {
+  return chosen.by;
 }
 
 /** What the pictures are called, with the numbers that stand on them. */
 export function numberedPictures(): string[] {
-  return attachments.map(({ label }, place) => `${placeNumber(place)} ${label}`);
+  return chosen.pictures.map(({ label }, place) => `${placeNumber(place)} ${label}`);
 }
 
 export function isContextLocked(): boolean {
-  return holder !== null;
+  return chosen.isLocked;
 }
 
 /** A picture of the canvas as it is now; null for any other node. */
@@ -75,125 +93,121 @@ function roomInName(photograph: CanvasNode): string {
 
 /** Adds pictures for good, as far as there is room. */
 export function addPictures(nodes: readonly CanvasNode[]): void {
-  const ids = new Set(nodes.map(({ vdId }) => vdId));
-  takenOut = new Set([...takenOut].filter((id) => !ids.has(id)));
-  const known = attachments.map((each) => (ids.has(each.id) ? { ...each, isAdded: true } : each));
+  const isOne = ({ id }: CopilotAttachment) => nodes.some(({ vdId }) => vdId === id);
+  const known = chosen.pictures.map((each) => (isOne(each) ? { ...each, isAdded: true } : each));
+  change(withMore(known, nodes, true));
+}
+
+function withMore(known: readonly CopilotAttachment[], nodes: readonly CanvasNode[], isAdded: boolean) {
   const fresh = nodes.filter(({ vdId }) => !known.some(({ id }) => id === vdId));
   const room = MOST_PICTURES - known.length;
-  if (fresh.length && !room) say(`一次对话最多保留 ${MOST_PICTURES} 张图片上下文`, true);
-  else if (fresh.length > room) sayLeftOut(room);
-  change([...known, ...fresh.slice(0, room).flatMap((node) => attachmentOf(node, true))]);
+  const why = room
+    ? `已加入前 ${room} 张，超出上下文上限的图片未添加`
+    : `一次对话最多保留 ${MOST_PICTURES} 张图片上下文`;
+  if (fresh.length > room) say(why, true);
+  return [...known, ...fresh.slice(0, room).flatMap((node) => attachmentOf(node, isAdded))];
 }
 
-/** The pictures that are selected on the canvas now, without those that the user has taken out since. */
-function selectedNow(): CanvasNode[] {
-  return selectedPictures().filter(({ vdId }) => !takenOut.has(vdId));
-}
-
-export function selectedIds(): string[] {
-  return selectedNow().map(({ vdId }) => vdId);
-}
-
-/** Others are selected. */
-export function followNewSelection(): void {
-  takenOut = new Set();
-  followSelected();
-}
-
-/** The pictures that are selected on the canvas are those of the conversation, after what the user has added. */
+/**
+ * Brings the pictures up to date: some can have been deleted, and cards show another result by now. What the user has selected
+ * since takes their place, beside what was added. A press on the empty canvas changes nothing.
+ */
 export function followSelected(): void {
-  if (holder) return;
-  const added = attachments.filter(({ isAdded }) => isAdded);
-  const nodes = selectedNow().filter(({ vdId }) => !added.some(({ id }) => id === vdId));
-  const followed = nodes.slice(0, MOST_PICTURES - added.length).flatMap((node) => {
-    return attachments.find(({ id }) => id === node.vdId) ?? attachmentOf(node, false);
-  });
-  const next = [...added, ...followed];
-  if (next.length === attachments.length && next.every((each, place) => each === attachments[place])) return;
-  if (nodes.length > followed.length) sayLeftOut(followed.length);
-  change(next);
+  const nodes = selectedPictures();
+  if (!chosen.isLocked && followed !== selectionMoment() && nodes.length) choose(nodes);
+  const { by, before } = chosen;
+  // What was only selected to be deleted was not chosen, and neither is what is left selected then.
+  if (before && (!by.some(nodeById) || isSame(before.by.filter(nodeById), by))) chosen = before;
+  const there = chosen.pictures.filter(({ id }) => nodeById(id));
+  change(chosen.isLocked ? there : there.flatMap(({ id, isAdded }) => attachmentOf(nodeById(id), isAdded)));
 }
 
-/** Whether pictures are selected that are not those of the conversation, and that the user has not locked out. */
-export function isSelectionLeftOut(): boolean {
-  return holder !== USER && selectedNow().some(({ vdId }) => !attachments.some(({ id }) => id === vdId));
+function choose(nodes: readonly CanvasNode[]): void {
+  followed = selectionMoment();
+  const added = chosen.pictures.filter(({ isAdded }) => isAdded);
+  // A press selects a picture, and the click does so again.
+  const by = nodes.map(({ vdId }) => vdId);
+  const before = isSame(by, chosen.by) ? chosen.before : { ...chosen, before: undefined };
+  change(withMore(added, nodes, false), { by, before });
 }
 
-/** Whether a picture is selected that is none of the conversation's, and was made from none of them. */
-export function isAnotherSelected(): boolean {
-  const ids = new Set(attachments.map(({ id }) => id));
-  return selectedNow().some((node) => {
-    const source = isVariantNode(node) ? node.vdSourceId : storedContext(node)?.sourceNodeId;
-    return !ids.has(node.vdId) && !(source && ids.has(source));
-  });
+function isSame(one: readonly string[], other: readonly string[]): boolean {
+  return one.length === other.length && one.every((id, place) => id === other[place]);
 }
 
-/** The selected pictures take the place of those that a plan goes by, which has taken note of them. */
-export function takeSelected(): void {
-  if (holder === USER) return;
-  holder = null;
+/** What is said now is of these pictures. */
+export function settlePictures(): void {
+  followSelected();
+  chosen = { ...chosen, before: undefined };
+}
+
+/** What is made is selected by itself. Whatever else is selected once it is there was chosen by the user. */
+export function followSelectedBeside(made: readonly string[]): void {
+  if (selectedPictures().every(({ vdId }) => made.includes(vdId))) followed = selectionMoment();
   followSelected();
 }
 
-/** The same with others, where the user has not locked them out. What was made of one that was taken out stays out with it. */
-export function takePictures(ids: readonly string[]): void {
-  const isOut = (node: CanvasNode) => originOf(node).way.some(({ vdId }) => takenOut.has(vdId));
-  const nodes = ids.flatMap((id) => nodeById(id) ?? []).filter((node) => !isOut(node));
-  nodes.splice(MOST_PICTURES);
-  if (holder === USER || !nodes.length) return;
-  holder = null;
+/** Others are meant than those that are selected. */
+export function takePictures(nodes: readonly CanvasNode[]): void {
   change(nodes.flatMap((node) => attachmentOf(node, false)));
 }
 
-/** Some can have been deleted, and cards can show another result by now. What is locked stays as it was while it is there. */
-export function refreshPictures(): void {
-  const now = attachments.flatMap((each) => {
-    const node = nodeById(each.id);
-    const info = nodeInfo(node);
-    if (!node || !info) return [];
-    if (holder) return each;
-    if (info.src !== each.src) void bringThumbnail(node);
-    return { ...each, ...info };
-  });
-  change(now);
-}
-
 export function removePicture(id: string): void {
-  takenOut = new Set([...takenOut, id]);
-  change(attachments.filter((each) => each.id !== id));
+  const takenOut = new Set([...chosen.takenOut, id]);
+  change(
+    chosen.pictures.filter((each) => each.id !== id),
+    { takenOut },
+  );
 }
 
-/** Whether the user has taken one of these pictures out since they have selected others. */
-export function isAnyTakenOut(pictures: readonly PlannedPicture[]): boolean {
-  return pictures.some(({ id }) => takenOut.has(id));
+/** Whether a picture is still there, and neither it nor what it was made from was taken out. */
+export function isLeft(id: string): boolean {
+  const node = nodeById(id);
+  return !!node && !originOf(node).way.some(({ vdId }) => chosen.takenOut.has(vdId));
 }
 
 export function clearPictures(): void {
-  change([]);
+  followed = -1;
+  change([], { by: [], before: undefined });
+}
+
+/** Who speaks of what is selected has chosen it, whoever has selected it. */
+export function followNewSelection(): void {
+  followed = -1;
+  followSelected();
+}
+
+/** Another project has pictures of its own. */
+export function leavePictures(): void {
+  if (owner) left.set(owner, { ...chosen, before: undefined });
+  [owner, chosen, followed] = [null, nothing(), -1];
+  followers.tell();
+}
+
+export function returnToPictures(): void {
+  const scope = projectScope();
+  const before = scope && !owner && left.get(scope);
+  if (!before) return;
+  followed = selectionMoment();
+  change(before.pictures, before);
+  followSelected();
 }
 
 /** While they are locked, the pictures stay, whatever is selected. Without any, there is nothing to lock. */
-export function lockContext(locked: boolean): void {
-  holder = locked && attachments.length ? USER : null;
-  followers.tell();
+export function lockContext(isLocked: boolean): void {
+  change(chosen.pictures, { isLocked });
+  followSelected();
 }
 
-/** Locks them for a plan, in the place of an earlier one. What the user has locked stays theirs. */
-export function lockContextFor(plan: object): void {
-  if (holder === USER || !attachments.length) return;
-  holder = plan;
-  followers.tell();
-}
-
-/** The plan no longer needs the pictures as they were. */
-export function releaseContext(plan: object): void {
-  if (holder === plan) lockContext(false);
-}
-
-function change(next: readonly CopilotAttachment[]): void {
+function change(next: readonly CopilotAttachment[], how: Partial<Chosen> = {}): void {
   const ids = next.map(({ id }) => id);
-  attachments = next.map((each) => (each.room && isBesideItsPhotograph(each.id, ids) ? { ...each, room: '' } : each));
-  if (!next.length) holder = null;
+  const pictures = next.map((each) =>
+    each.room && isBesideItsPhotograph(each.id, ids) ? { ...each, room: '' } : each,
+  );
+  chosen = { ...chosen, ...how, pictures };
+  chosen.takenOut = new Set([...chosen.takenOut].filter((id) => !ids.includes(id)));
+  if (next.length) owner = projectScope();
+  else chosen.isLocked = false;
   followers.tell();
 }
 
@@ -204,21 +218,17 @@ function isBesideItsPhotograph(id: string, ids: readonly string[]): boolean {
   return !!photograph && photograph !== node && ids.includes(photograph.vdId);
 }
 
-function sayLeftOut(count: number): void {
-  say(`已加入前 ${count} 张，超出上下文上限的图片未添加`, true);
-}
-
-function attachmentOf(node: CanvasNode, isAdded: boolean): CopilotAttachment[] {
+function attachmentOf(node: CanvasNode | undefined, isAdded: boolean): CopilotAttachment[] {
   const info = nodeInfo(node);
-  if (!info) return [];
-  void bringThumbnail(node);
-  return [{ ...info, thumbnail: '', isAdded }];
+  if (!node || !info) return [];
+  const before = chosen.pictures.find(({ id, src }) => id === info.id && src === info.src);
+  if (!before) void bringThumbnail(node);
+  return [{ ...info, thumbnail: before?.thumbnail ?? '', isAdded }];
 }
 
 async function bringThumbnail(node: CanvasNode): Promise<void> {
   const shown = shownPicture(node)?.source;
   const thumbnail = await turnedMediaThumbDataURL(node, THUMB).catch(() => '');
   if (!thumbnail || shown !== shownPicture(nodeById(node.vdId))?.source) return;
-  attachments = attachments.map((each) => (each.id === node.vdId ? { ...each, thumbnail } : each));
-  followers.tell();
+  change(chosen.pictures.map((each) => (each.id === node.vdId ? { ...each, thumbnail } : each)));
 }

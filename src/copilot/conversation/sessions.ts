@@ -1,7 +1,7 @@
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { followersOf } from '../../contract/followers';
 import { clonePlain } from '../../contract/plain';
-import { numberedPictures, releaseContext } from '../context/image-context';
+import { numberedPictures } from '../context/image-context';
 import type { Plan, PlanWork } from '../plans/plan';
 import { type ConversationMessage, type CopilotConversation, storeConversation } from './stored-conversations';
 
@@ -132,7 +132,6 @@ export function startNewConversation(session: Session): void {
 /** Goes on with a stored conversation. Its plans come back as what was said of them. */
 export function loadConversation(session: Session, stored: CopilotConversation): void {
   if (isShown(session, stored)) return;
-  for (const entry of session.thread) if (entry.kind === 'plan') releaseContext(entry.work);
   session.conversation = clonePlain(stored);
   session.last = 'words';
   session.unanswered = '';

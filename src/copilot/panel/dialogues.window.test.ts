@@ -3,7 +3,8 @@ import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import { nodeById } from '../../canvas/stage/node-list';
+import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { openFreshProject, openProject, openTestNodes, pictureURL, storePicture } from '../../canvas/test-nodes';
 import { changeParams } from '../../generation/controls/edits';
 import { buildGeneratorGroup, isGeneratorNode } from '../../generation/generator/generator-node';
@@ -186,7 +187,7 @@ test('运行 is of the generators that are selected, and not of what an earlier 
   expect([lastPlan() === shown, lastPlan()?.plan.kind, lastPlan()?.phase]).toEqual([false, 'workflow', 'ready']);
 });
 
-test('a run is of the generators that were selected, unless others have been since', async () => {
+test('a run is of the generators that were selected for its card', async () => {
   await putGenerator(1);
   buildGeneratorGroup({ id: 'other', type: 'generator', x: 900, params: { engineId: 'custom', batch: 2 } });
   afterMutation();
@@ -200,6 +201,9 @@ test('a run is of the generators that were selected, unless others have been sin
   await say('运行');
   select('other');
   await say('好的');
+  expect([lastPlan()?.phase, lastPlan()?.plan.nodeIds, bought()]).toEqual(['done', ['generator'], 1]);
+  select('other');
+  await say('运行');
   expect([lastPlan()?.phase, lastPlan()?.plan.nodeIds, bought()]).toEqual(['ready', ['other'], 1]);
   await say('好的');
   expect(bought()).toBe(3);
@@ -421,8 +425,10 @@ test.each([
   ['渲染这五张', ['主卧', '次卧', '厨房', '书房']],
   ['渲染客厅和主卧', ['主卧']],
 ])('no other picture comes in for one that was taken out after %s', async (order, left) => {
+  await putPhotograph({ id: '花园', x: 3000, room: '花园' }, '#c7a99a');
   await say(order);
   removePicture('客厅');
+  choose('花园');
   await say('好的');
   expect([lastPlan()?.phase, bought()]).toEqual([left.length ? 'ready' : 'done', 0]);
   await say('好的');
@@ -498,16 +504,91 @@ test('after a run, what is done next is of what was made and added, without what
   expect(sources?.toSorted()).toEqual([...ROOMS.filter((room) => room !== '厨房'), '花园'].toSorted());
 });
 
-test('with one of its pictures selected, 渲染 alone buys no card for all', async () => {
+type Step = string | (() => unknown);
+
+/** What the user does by hand between two sentences. */
+const choose = (...ids: string[]): void => {
+  setSelection(ids.flatMap((id) => nodeById(id) ?? []));
+  followNewSelection();
+};
+const remove = (id: string): void => {
+  // A press selects a picture, and the click does so again.
+  choose(id);
+  choose(id);
+  deleteNodes(new Set([id]));
+};
+const roomOf = (node: CanvasNode): string => originOf(node).photograph.vdId;
+const resultOf = (room: string) =>
+  canvasNodes().find((node) => node.vdId !== room && roomOf(node) === room && storedContext(node))?.vdId ?? '';
+const whileMaking = (happens: () => void): void => {
+  engine.fates = [async () => happens() ?? picture(9)];
+};
+
+/** What the last card is of, and what it says of how that is to be. */
+function onCard(): string {
+  const { 风格, 补充要求 } = Object.fromEntries(lastPlan()?.plan.details() ?? []);
+  const nodes = lastPlan()?.plan.pictures.flatMap(({ id }) => nodeById(id) ?? []) ?? [];
+  const names = nodes.map((node) => `${roomOf(node)}${storedContext(node) ? '的结果' : ''}`);
+  return [names.join(' '), 风格 === '奶油风' ? '' : 风格, 补充要求].filter(Boolean).join(' · ');
+}
+
+const ALL = ROOMS.join(' ');
+
+/** What is said and done, what stands on the last card then, and how much is bought where plans are confirmed, and at once. */
+const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number][] = [
+  [
+    ['渲染主卧', '好的', '渲染客厅', '好的', () => choose(resultOf('主卧')), '把刚才那张放大到4K', '好的'],
+    '客厅的结果',
+    3,
+    3,
+  ],
+  [['渲染客厅，墙面换成深蓝色', '好的', '再渲染主卧', '好的'], '主卧', 2, 2],
+  [['渲染', () => choose('花园'), '好的', '好的'], ALL, 5, 5],
+  [['渲染客厅', '好的', '换成夜景', () => choose(resultOf('客厅')), '好的'], '客厅', 2, 2],
+  [['渲染客厅', '好的', '换成夜景', () => choose(), '好的'], '客厅', 2, 2],
+  [[() => choose('客厅'), '渲染', () => remove('客厅'), () => choose('花园'), '重新渲染', '好的'], '花园', 1, 2],
+  [[recipe({ styleName: '侘寂' }), '渲染', recipe({ styleName: '奶油风' }), '好的'], `${ALL} · 侘寂`, 5, 5],
+  [[() => whileMaking(() => choose('花园')), '渲染', '好的', '渲染成夜景', '好的'], '花园', 6, 6],
+  [['记得保留地板', '渲吧', '好的'], `${ALL} · 记得保留地板`, 5, 5],
+  [['全部放大到4K，然后排版', '好的', '先放大'], ALL, 5, 5],
+  // Who selects a picture to delete it has chosen no others.
+  [['渲染', '好的', () => remove('厨房'), '换成夜景', '好的'], '客厅 主卧 次卧 书房', 9, 9],
+  [
+    ['渲染', '好的', () => remove(resultOf('厨房')), '放大', '好的'],
+    '客厅的结果 主卧的结果 次卧的结果 书房的结果',
+    9,
+    9,
+  ],
+  [['灯光再亮一点', '渲吧', '好的'], `${ALL} · 灯光再亮一点`, 5, 5],
+  [['渲染', () => removePicture('厨房'), '换成夜景', '好的'], '客厅 主卧 次卧 书房', 4, 9],
+  [['客厅渲成侘寂', '好的', () => remove(resultOf('客厅')), '再来一张', '好的'], '客厅 · 侘寂', 2, 2],
+];
+
+test.each(DIALOGUES.flatMap((dialogue) => (['confirm', 'auto'] as const).map((mode) => [mode, ...dialogue] as const)))(
+  '%s: %j is of %s',
+  async (mode, steps, card, confirmed, atOnce) => {
+    setCopilotMode(mode);
+    saveConfig('runninghub', { apiKey: 'any' });
+    answers['img:write'] = storePicture;
+    let enlarged = 0;
+    answers['runninghub:upscale'] = () => {
+      enlarged += 1;
+      return { ok: true, urls: [pictureURL(120, 80)], taskId: `${enlarged}` };
+    };
+    await putPhotograph({ id: '花园', x: 3000, room: '花园' }, '#c7a99a');
+    for (const step of steps) await (typeof step === 'string' ? say(step) : step());
+    expect([onCard(), bought() + enlarged]).toEqual([card, mode === 'confirm' ? confirmed : atOnce]);
+  },
+);
+
+test('with one of its pictures selected, 渲染 is of that one, and buys no card for all', async () => {
   select();
   setCopilotMode('auto');
   await say('全部渲染');
   expect([lastPlan()?.phase, planned()]).toEqual(['ready', ROOMS]);
   setSelection([nodeById('厨房')].flatMap((node) => node ?? []));
   await say('渲染');
-  expect([lastPlan()?.phase, bought()]).toEqual(['ready', 0]);
-  await say('全部');
-  expect(bought()).toBe(ROOMS.length);
+  expect([lastPlan()?.phase, planned(), bought()]).toEqual(['done', ['厨房'], 1]);
 });
 
 test('what was put on the canvas, and changed there, is not set off by words', async () => {
@@ -557,6 +638,7 @@ test('who selects another picture after a plan means that one', async () => {
   choose();
   await say('渲染');
   expect([lastPlan()?.phase, bought()]).toEqual(['ready', 0]);
+  select(...ROOMS);
   await say('渲染客厅');
   choose();
   await say('渲染这张');

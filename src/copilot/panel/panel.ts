@@ -18,24 +18,20 @@ import { openLayer } from '../../shell/keys/layers';
 import { remember } from '../../shell/remember';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import {
-  clearPictures,
   contextPictures,
   followContext,
-  followNewSelection,
   followSelected,
   isContextLocked,
+  leavePictures,
   lockContext,
-  lockContextFor,
-  takePictures,
+  returnToPictures,
 } from '../context/image-context';
 import { currentSession, followSessions } from '../conversation/sessions';
 import { bringConversationsAlong } from '../conversation/stored-conversations';
 import type { Launcher } from '../launcher/launcher';
-import type { PlanWork } from '../plans/plan';
 import { composer, input, suggestRequest } from './composer';
 import { beginAnew, toggleHistory } from './history';
 import { closePopup, openByArrow } from './popup';
-import { waitingPlan } from './set-off';
 import { thread } from './thread';
 
 const WIDTH = 'vd_copilot_panel_width';
@@ -75,26 +71,26 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   });
   followSessions(draw);
   followContext(draw);
-  followContext(notePicturesOfCard);
   followNewKeys(draw);
-  followSelection(() => letGo && followNewSelection());
-  // A generator's settings can have changed since its plan was put on the canvas, and with them what the button buys.
-  followMutations('overlays', () => letGo && hasOpenPlan() && draw());
+  followSelection(follow);
+  // Pictures can have been deleted, and the settings of a generator changed, by which a button counts what it buys.
+  followMutations('overlays', follow);
   addEventListener('project-opened', () => {
     const scope = projectScope();
     if (scope) void bringConversationsAlong(scope);
     closePopup();
-    clearPictures();
+    leavePictures();
     draw();
   });
-  addEventListener('project-ready', takePicturesOfCard);
+  addEventListener('project-ready', returnToPictures);
   addEventListener('project-closed', closePanel);
   addEventListener('project-renamed', draw);
   draw();
 }
 
-function hasOpenPlan(): boolean {
-  return !!currentSession()?.thread.some((entry) => entry.kind === 'plan' && entry.work.phase === 'ready');
+/** While pictures are made, they are selected by themselves. */
+function follow(): void {
+  if (letGo && !currentSession()?.isBusy) followSelected();
 }
 
 function togglePanel(): void {
@@ -131,35 +127,9 @@ function openPanel(): void {
   takeRoom();
   bringBesidePanel(selection());
   launcher?.setOpen(true);
-  followSelected();
+  follow();
   draw();
   input()?.focus({ preventScroll: true });
-}
-
-/** The pictures of the conversation while a card waits, without those that the user has taken out since. */
-const besideCard = new WeakMap<PlanWork, readonly string[]>();
-
-function cardThatWaits(): PlanWork | null {
-  const session = currentSession();
-  const waiting = session && waitingPlan(session);
-  return waiting?.isBegun ? null : waiting;
-}
-
-function notePicturesOfCard(): void {
-  const waiting = cardThatWaits();
-  if (waiting && contextPictures().length)
-    besideCard.set(
-      waiting,
-      contextPictures().map(({ id }) => id),
-    );
-}
-
-/** Who comes back to a project finds the card that waits there with its pictures. */
-function takePicturesOfCard(): void {
-  const waiting = cardThatWaits();
-  if (!waiting || contextPictures().length) return;
-  takePictures(besideCard.get(waiting) ?? waiting.first.atHand);
-  lockContextFor(waiting);
 }
 
 /** What is said and under way goes on. */

@@ -122,8 +122,6 @@ test('after a plan, the selected picture is that which it has made; one that is 
   setSelection(made.slice(1));
   await say('把选中的图渲成夜景');
   expect(contextPictures().map(({ id }) => id)).toEqual([made[1]?.vdId]);
-  // The plan lets go of them, and the user locks them.
-  button('已锁定').click();
   button('跟随选择').click();
   setSelection(made.slice(0, 1));
   await say('把选中的图渲成夜景');
@@ -370,7 +368,7 @@ test('an answer is plain text in the conversation in which it was asked for; eac
   button('历史对话').click();
 });
 
-test('an answer reaches its conversation, though that was left and opened again; no plan holds pictures that nobody sees', async () => {
+test('an answer reaches its conversation, though that was left and opened again', async () => {
   saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
   await putSelected(1);
   let answer = () => {};
@@ -390,9 +388,7 @@ test('an answer reaches its conversation, though that was left and opened again;
   button('新对话').click();
   setSelection(canvasNodes(), true);
   await say('渲染这张');
-  expect(button('已锁定 1 张')).toBeTruthy();
   open('哪张更适合');
-  expect(button('跟随选择 · 1 张')).toBeTruthy();
   answer();
   await vi.waitFor(() => expect(lastSaid()).toBe('这张适合。'));
   await say('先别渲染');
@@ -543,12 +539,14 @@ test('the pictures follow the selection until they are locked; those that were a
   );
   expect(numbers()).toEqual(['photo 2', 'photo 0']);
   await say('渲染');
-  expect(button('已锁定 2 张')).toBeTruthy();
+  button('跟随选择 · 2 张').click();
+  setSelection([nodeById('photo 1')].flatMap((node) => node ?? []));
+  expect(numbers()).toEqual(['photo 2', 'photo 0']);
+  button('已锁定 2 张').click();
+  expect(numbers()).toEqual(['photo 2', 'photo 1']);
+  // A press on the empty canvas changes nothing.
   setSelection([]);
-  expect(numbers().length).toBe(2);
-  button('只聊不改').click();
-  setSelection([]);
-  expect(numbers()).toEqual(['photo 2']);
+  expect(numbers()).toEqual(['photo 2', 'photo 1']);
   setSelection([nodeById('photo 1')].flatMap((node) => node ?? []));
   button('新对话').click();
   expect(numbers()).toEqual(['photo 1']);
@@ -675,5 +673,5 @@ test('what was made is what is enlarged next', async () => {
   await vi.waitFor(() => expect(status()).toContain('运行完成'));
   await say('放大到4K');
   await vi.waitFor(() => expect(details().放大数量).toBe('2 张'));
-  expect(contextPictures().some(({ id }) => id.startsWith('photo'))).toBe(false);
+  expect(details().图片).toBe('01 客厅的结果、02 主卧的结果');
 });

@@ -6,10 +6,9 @@ import { engineToSetUp } from '../../providers/settings/engine-choice';
 import { openEngineSettings } from '../../providers/settings/engine-page';
 import { type IconName, icon } from '../../shell/icons';
 import { joined } from '../../shell/texts';
-import { releaseContext } from '../context/image-context';
 import { type Session, tellOfConversation } from '../conversation/sessions';
 import type { PlanKind, PlanStep, PlanWork } from '../plans/plan';
-import { carryOutPlan, placePlan, stopPlan } from '../plans/plan-work';
+import { carryOutPlan, placePlan, shownDetails, stopPlan } from '../plans/plan-work';
 import { picturesToCome, questionsToCome } from '../plans/run-nodes';
 import { setCopilotMode } from './modes';
 
@@ -34,7 +33,6 @@ export function planCard(session: Session, work: PlanWork): TemplateResult {
   const talkOnly = () => {
     setCopilotMode('chat');
     work.words = '当前为只聊不改模式，尚未修改画布。';
-    releaseContext(work);
     tellOfConversation();
   };
   const place = () =>
@@ -51,7 +49,7 @@ export function planCard(session: Session, work: PlanWork): TemplateResult {
           <small>计划已生成，执行前可检查图片与批次</small>
         </div>
       </header>
-      <dl>${(work.agreed ?? plan.details()).map(([name, value]) => html`<dt>${name}</dt><dd>${value}</dd>`)}</dl>
+      <dl>${shownDetails(work).map(([name, value]) => html`<dt>${name}</dt><dd>${value}</dd>`)}</dl>
       ${steps.length ? html`<ol>${steps.map(stepLine)}</ol>` : nothing}
       <p class="plan-status" data-failed=${hasFailed || nothing} role="status">${words}</p>
       ${better ? html`<button class="button" type="button" data-act="better" @click=${() => takeBetter(better.take)}>${better.label}</button>` : nothing}

@@ -1,14 +1,9 @@
+import { nodeById } from '../../canvas/stage/node-list';
 import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
 import { reply } from '../chat/chat-reply';
-import {
-  contextPictures,
-  isAnotherSelected,
-  isAnyTakenOut,
-  numberedPictures,
-  selectedIds,
-} from '../context/image-context';
+import { contextPictures, isLeft, numberedPictures, settlePictures } from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { madeElsewhere } from '../intents/elsewhere';
 import { isUnclear } from '../intents/order-for';
@@ -35,7 +30,7 @@ import {
 } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
-import { isElsewhere, isOfRest, isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
+import { isChosenSince, isOfRest, isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
 
 const TASKS: Record<PlanKind, string> = {
   render: '多机位渲染',
@@ -50,22 +45,28 @@ const HOW_TO_RUN = '要执行上面的计划，请按卡片上的按钮，或说
 const CHANGED = '图片或设置在这之后有变化';
 const TWICE = '其中可能有刚才已经下单的图片';
 const MORE = '刚才只说到其中几张，这里是全部';
-const SOME = '刚才只选中了其中几张，这里是全部';
+
+type Answer = (words: string) => void;
 
 /** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
 export async function send(session: Session, said: string): Promise<void> {
   const typed = said.trim();
   if (!typed || session.isBusy) return;
   const { conversation } = session;
+  settlePictures();
   appendMessage(session, 'user', typed);
-  const answer = (words: string) => appendMessage(session, 'assistant', words, conversation);
+  const answer: Answer = (words) => appendMessage(session, 'assistant', words, conversation);
   if (wantsUndo(typed)) {
     answer('我不会替你撤销。点一下画布，再按 Ctrl+Z 撤销上一步；Ctrl+Y 可以恢复。');
     return;
   }
+  const { unanswered } = session;
   const text = withUnanswered(session, typed);
   const reading = read(text);
   const { assent, isStop, request, isBeyond, isUnclear: isHalfHeard } = reading;
+  // What was wished before it was ordered is no remark.
+  for (const each of request?.wishes ?? []) each.isSure ||= unanswered.includes(each.text);
+  const wish = wishIn(text);
   const isUnderstood = !!assent || isStop || request?.unheard.length === 0;
   const elsewhere = isUnderstood ? '' : madeElsewhere(typed);
   if (elsewhere) {
@@ -90,21 +91,20 @@ export async function send(session: Session, said: string): Promise<void> {
     answer(waiting ? HOW_TO_RUN : '好的。需要时请告诉我要做什么。');
     if (waiting) session.last = 'held';
   } else if (next) {
-    await setOff(session, next, answer);
+    await setOff(session, next, answer, assent === 'begins');
   } else if (request) {
     await plan(session, text, request, answer);
   } else if (assent) {
     goOnWithSelected(session, text, answer);
-  } else if (isBeyond && !/answer|trouble/.test(session.last) && contextPictures().length) {
-    const wish = read(`渲染，${text}`).request;
-    const isForEngine = !!wish?.wishes.length && !wish.unheard.length;
-    if (isForEngine && waiting && saysMore({ ...wish, isHalf: true }, waiting)) {
-      await plan(session, text, { ...wish, isHalf: true }, answer);
+  } else if ((wish || isBeyond) && !/answer|trouble/.test(session.last) && contextPictures().length) {
+    if (wish && waiting && saysMore(wish, waiting)) {
+      await plan(session, text, wish, answer);
     } else if (/风格|时段|天气/.test(text)) {
       answer('要换成什么？可以说「换成新中式」「换成夜景」或「换成雨天」。');
     } else {
+      session.unanswered = wish ? text : '';
       answer(
-        isForEngine
+        wish
           ? `要按这条要求重新出图，可以说「渲染，${text}」。`
           : `「${text}」：引擎收不到这条要求。可以换风格、时段或天气重新渲染。`,
       );
@@ -116,8 +116,11 @@ export async function send(session: Session, said: string): Promise<void> {
   }
 }
 
-/** Carries out by words what a card shows, as long as its request would lead to the same now. Otherwise it is shown as it is now. */
-async function setOff(session: Session, work: PlanWork, answer: (words: string) => void): Promise<void> {
+/**
+ * Does by words what the button of a card does, with the card as it stands. Where one of its pictures has gone, or its order is said
+ * once more (`isOrder`) and would lead to something else now, that is shown, and nothing bought.
+ */
+async function setOff(session: Session, work: PlanWork, answer: Answer, isOrder = false): Promise<void> {
   if (copilotMode() === 'chat') {
     answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
     return;
@@ -126,12 +129,13 @@ async function setOff(session: Session, work: PlanWork, answer: (words: string) 
     answer('放到画布的节点在这之后改过，和卡片上写的不一样，没有运行。要照节点现在的设置运行，请按「确认运行」。');
     return;
   }
-  // What has been begun only goes on, and cannot do so without some of its pictures.
-  if (work.isBegun && isAnyTakenOut(work.plan.pictures)) {
+  const isWhole = work.plan.pictures.every(({ id }) => isLeft(id) || (work.isBegun && !nodeById(id)));
+  // What has been begun only goes on: it leaves out what was deleted, and cannot know of what was taken out.
+  if (work.isBegun && !isWhole) {
     answer(`${CHANGED}，没有运行。要照卡片上的继续，请按它的按钮。`);
     return;
   }
-  const now = work.isBegun ? work.plan : ((await work.plan.again?.(work)) ?? work.plan);
+  const now = work.isBegun || (isWhole && !isOrder) ? work.plan : ((await work.plan.again?.()) ?? work.plan);
   if (isUnclear(now)) {
     dropPlan(session, work);
     answer(`${CHANGED}，没有运行。${now.text}`);
@@ -143,20 +147,31 @@ async function setOff(session: Session, work: PlanWork, answer: (words: string) 
   }
 }
 
-/** Who was asked for what an order lacks only has to say that: `出图`, then `全部`, or `第二张`, then `放大`. */
+/** What a sentence that orders nothing wants to have otherwise, or kept, for the engine to read: `沙发换成墨绿色`, `保留地板`. */
+function wishIn(text: string): Request | null {
+  const { request, assent, isStop, isBeyond, clauses } = read(text);
+  const isKept = clauses.every(({ mood }) => mood === 'plain') && clauses.some(({ signs }) => signs.includes('留'));
+  const wish = request || assent || isStop || !(isBeyond || isKept) ? null : read(`渲染，${text}`).request;
+  return wish && wish.wishes.length + wish.keep.length && !wish.unheard.length ? { ...wish, isHalf: true } : null;
+}
+
+/**
+ * Who was asked for what an order lacks only has to say that: `出图`, then `全部`, or `第二张`, then `放大`. What was only wished goes
+ * along with the next rendering.
+ */
 function withUnanswered(session: Session, text: string): string {
   const { unanswered } = session;
   const reading = read(text);
   if (!unanswered || (reading.assent && !reading.request)) return text;
   session.unanswered = '';
+  const joined = `${unanswered}，${text}`;
+  if (wishIn(unanswered)) return reading.request?.task === 'render' || wishIn(text) ? joined : text;
   if (isChoice(reading)) return `${unanswered}，不对，${text}`;
-  return isTaskAlone(reading) && !waitingPlan(session) && read(unanswered).request?.isHalf
-    ? `${unanswered}，${text}`
-    : text;
+  return isTaskAlone(reading) && !waitingPlan(session) && read(unanswered).request?.isHalf ? joined : text;
 }
 
 /** Offers what is ordered, or says why that is not possible. */
-async function plan(session: Session, text: string, request: Request, answer: (words: string) => void): Promise<void> {
+async function plan(session: Session, text: string, request: Request, answer: Answer): Promise<void> {
   const waiting = waitingPlan(session);
   if (waiting && request.said.every(({ signs }) => signs === '不这')) {
     dropPlan(session, waiting);
@@ -170,7 +185,7 @@ async function plan(session: Session, text: string, request: Request, answer: (w
   // What is to be otherwise is what was planned, and not what was made before.
   const isAgain = corrected ? !!read(corrected.request).request?.isAgain : request.isAgain;
   const isAsked = whole.isAsked || (request.isAsked && !request.isHalf);
-  const detected = await detectPlan({ ...whole, isAgain, isAsked }, plansOf(session));
+  const detected = await detectPlan({ ...whole, isAgain, isAsked }, plansOf(session), corrected?.plan.saidOf);
   if (isUnclear(detected)) {
     session.unanswered = wanted;
     // The picture that it was for is the wrong one.
@@ -178,20 +193,20 @@ async function plan(session: Session, text: string, request: Request, answer: (w
     answer(detected.text);
     return;
   }
-  // `对，就渲这两张`
+  // Who says once more what the card shows agrees to it: `对，就渲这两张`. What only says more of it, such as `不是这张`, does not.
   const isSame = !!waiting && !waiting.isBegun && isAsShown(detected.plan, waiting);
-  if (isSame && session.last === 'plan' && isAgreed(read(text)) && !detected.unsure) {
+  if (isSame && (isAgreed(read(text)) ? !detected.unsure : !corrected && !detected.doubt)) {
     await setOff(session, waiting, answer);
     return;
   }
   if (corrected) replacePlan(session, corrected);
   const later = detected.next.map((task) => `「${TASKS[task]}」`).join('、');
   if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
-  const isTwice = !whole.isAgain && plansOf(session).some((work) => isRepeated(detected.plan, work));
+  // `先放大` does not say once more how large.
+  const isBare = whole.task === 'upscale' && isTaskAlone(read(text));
+  const isTwice = !whole.isAgain && plansOf(session).some((work) => isRepeated(detected.plan, work, isBare));
   const isMore = !corrected && isUntold(session, whole, detected.plan);
-  const isSome = waiting && isElsewhere(waiting) && selectedIds().length < detected.plan.pictures.length;
-  const isUnsaid = isSome && !spokenOf(whole.said);
-  const doubt = isTwice ? TWICE : isMore ? MORE : isUnsaid ? SOME : '';
+  const doubt = isTwice ? TWICE : isMore ? MORE : '';
   const notes = () => [`${doubt}。`, ...detected.plan.notes()];
   // `全部` or `厨房` is all that there is to say then.
   if (doubt) session.unanswered = wanted;
@@ -199,7 +214,7 @@ async function plan(session: Session, text: string, request: Request, answer: (w
 }
 
 /** Where nothing has been planned yet, what is selected can be a workflow that was left in the middle. */
-function goOnWithSelected(session: Session, text: string, answer: (words: string) => void): void {
+function goOnWithSelected(session: Session, text: string, answer: Answer): void {
   const selected = plansOf(session).length || !/继续|接着/.test(text) ? null : workflowPlan();
   if (!selected) answer('现在没有等待确认的计划。需要时请告诉我要做什么。');
   else if (isUnclear(selected)) answer(`现在没有等待确认的计划。${selected.text}`);
@@ -208,7 +223,7 @@ function goOnWithSelected(session: Session, text: string, answer: (words: string
 
 /** Ends what is under way for whoever says so; answers whether they did. */
 export function stopByWords(session: Session, text: string): boolean {
-  const work = lastRunning(session);
+  const work = plansOf(session).findLast(({ phase }) => phase === 'running');
   if (!work || !read(text).isStop) return false;
   appendMessage(session, 'user', text.trim());
   stopPlan(session, work);
@@ -219,7 +234,7 @@ export function stopByWords(session: Session, text: string): boolean {
 function saysMore(request: Request, work: PlanWork): boolean {
   const { isHalf, isAdded, orders, looks, wishes, task, said } = request;
   const { plan, nodeIds, isBegun } = work;
-  if (nodeIds || isBegun || isAdded || isAnotherSelected()) return false;
+  if (nodeIds || isBegun || isAdded || isChosenSince(work)) return false;
   const isOfSize = !wishes.length && Object.keys(looks).every((look) => look === 'size');
   const isMore =
     isHalf ||
@@ -240,15 +255,12 @@ function isUntold(session: Session, { said }: Request, { kind, pictures }: Plan)
 }
 
 /** Whether a plan would buy once more what an earlier one has. Who has stopped that, and says `渲吧`, may only want the rest. */
-function isRepeated({ kind, pictures, details, toBuy }: Plan, { plan, agreed, isBegun, hasFailed }: PlanWork): boolean {
+function isRepeated({ kind, pictures, details, toBuy }: Plan, work: PlanWork, isBare: boolean): boolean {
+  const { plan, agreed, isBegun, hasFailed } = work;
   const isSamePicture = pictures.some(({ id }) => plan.pictures.some((earlier) => earlier.id === id));
   const manner = (all: readonly Detail[]) => JSON.stringify(all.filter(([, value]) => !/^\d+ [张组]/.test(value)));
   const isBought = isBegun && !hasFailed && kind === plan.kind && toBuy() > 0;
-  return isBought && isSamePicture && manner(details()) === manner(agreed ?? []);
-}
-
-function lastRunning(session: Session): PlanWork | undefined {
-  return plansOf(session).findLast(({ phase }) => phase === 'running');
+  return isBought && isSamePicture && (isBare || manner(details()) === manner(agreed ?? []));
 }
 
 function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string }, request: string): void {

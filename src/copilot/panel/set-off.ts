@@ -1,7 +1,5 @@
-import { selectionMoment } from '../../canvas/editing/selection/untouched';
-import { nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
-import { contextPictures, isAnotherSelected, selectedIds } from '../context/image-context';
+import { contextPictures, lastChoice } from '../context/image-context';
 import type { Session } from '../conversation/sessions';
 import type { Clause } from '../intents/clause';
 import { type Assent, isOnlyAgain, type Reading, type Request, readSentence, spokenOf } from '../intents/read-request';
@@ -26,7 +24,7 @@ export function setOffBy({ assent, request, clauses }: Reading, session: Session
   const { last } = session;
   const waiting = waitingPlan(session);
   const isAgain = !!request && isOnlyAgain(request) && (request.isHalf || request.task === waiting?.plan.kind);
-  if (waiting?.hasFailed && isAgain && !isElsewhere(waiting)) return waiting;
+  if (waiting?.hasFailed && isAgain && !isChosenSince(waiting)) return waiting;
   const isOfSoft = clauses.some(({ signs }) => signs === '提') && waiting?.plan.kind !== 'soft';
   if (!assent || isOfSoft || (request && isOfOther(request, waiting, session))) return null;
   const isTried = !!waiting && (waiting.isBegun || waiting.hasFailed);
@@ -53,7 +51,7 @@ function isOfOther(request: Request, waiting: PlanWork | null, session: Session)
   if (request.task === 'run') return !request.isAsked && isOtherWorkSelected(waiting);
   // `失败的重试` names no task.
   const isOfIt = request.isHalf || request.task === waiting?.plan.kind;
-  if (!waiting || !isOfIt || isElsewhere(waiting) || isOfRest(request.orders, waiting)) return true;
+  if (!waiting || !isOfIt || isChosenSince(waiting) || isOfRest(request.orders, waiting)) return true;
   // After `厨房先别动`, `渲吧` may not be of all. Questions and remarks about the kitchen change nothing.
   const isPutOff = ({ mood, signs }: Clause) =>
     /later|refused/.test(mood) || (mood === 'plain' && /[停外不留]/.test(signs));
@@ -61,19 +59,17 @@ function isOfOther(request: Request, waiting: PlanWork | null, session: Session)
   return waiting.plan.pictures.length > 1 && !spokenOf(request.said) && isPartMeant(putOff);
 }
 
-/** Whether the user has selected another picture since, or one of several. */
-export function isElsewhere({ plan, made, isBegun }: PlanWork): boolean {
-  const selected = selectedIds();
-  const there = plan.pictures.filter(({ id }) => nodeById(id));
-  // Who has selected one of its pictures since may mean that one.
-  const isOfSome = !isBegun && selected.length > 0 && selected.length < there.length;
-  return selectionMoment() !== made.at && (isOfSome || isAnotherSelected());
+/** Whether the user has selected pictures since a plan was shown. */
+export function isChosenSince({ plan: { saidOf } }: PlanWork): boolean {
+  return !!saidOf && saidOf.by !== lastChoice();
 }
 
 /** Whether the user has selected something since that can be run, and that is none of a plan's own nodes. */
 function isOtherWorkSelected(work: PlanWork | null): boolean {
-  const isOther = (id: string) => workflowNodeDescriptor(id)?.executionMode !== 'data' && !work?.nodeIds?.includes(id);
-  return selectionMoment() !== work?.made.at && selection().some(({ vdId }) => isOther(vdId));
+  const known = [...(work?.plan.saidOf?.selected ?? []), ...(work?.nodeIds ?? [])];
+  return selection().some(
+    ({ vdId }) => !known.includes(vdId) && workflowNodeDescriptor(vdId)?.executionMode !== 'data',
+  );
 }
 
 /** `其他的也渲一下` is of those that a plan leaves out, and `失败的重新渲` of its own. */

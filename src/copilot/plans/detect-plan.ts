@@ -1,28 +1,25 @@
 import { isComparableNode } from '../../canvas/editing/selection/selection';
-import { selectionMoment } from '../../canvas/editing/selection/untouched';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
 import { originOf } from '../../generation/results/origin';
+import { placeNumber } from '../../shell/texts';
 import {
   contextPictures,
-  isAnotherSelected,
-  isSelectionLeftOut,
+  followNewSelection,
+  isContextLocked,
+  isLeft,
+  lastChoice,
   nodeInfo,
-  refreshPictures,
-  releaseContext,
-  selectedIds,
   takePictures,
-  takeSelected,
 } from '../context/image-context';
 import type { Clause, Task } from '../intents/clause';
 import { unheeded } from '../intents/heeded';
 import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, pickNamed, type Unclear } from '../intents/order-for';
 import { type Request, readSentence, saysWhich } from '../intents/read-request';
-import { workflowNodeDescriptor } from '../workflows/workflow-steps';
 import { layoutPlan } from './layout-plan';
 import { photographsAmong } from './photographs';
-import type { Detail, Made, Plan, PlanKind, PlannedPicture, PlanWork } from './plan';
+import type { Detail, Plan, PlanKind, PlannedPicture, PlanWork, SaidOf } from './plan';
 import { renderPlan } from './render-plan';
 import { softPlan } from './soft-plan';
 import { upscalePlan } from './upscale-plan';
@@ -46,58 +43,39 @@ const CHANGED: Unclear = {
 
 const NONE_LEFT: Unclear = { error: '图片不明确', text: '要处理的图片已经不在了。请重新选中图片后再发送。' };
 
-/** In the place of a picture that has been deleted. */
-const GONE = { label: '', room: '', resultIndex: 0, src: '' };
-
 /**
- * What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. `shown` is its own plan,
- * where that is asked for once more: the pictures are those of the conversation then, unless another one has been selected, and
- * keep the numbers that they had (`numbered`).
+ * What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. What a card was said of
+ * (`then`) keeps its numbers: where a picture has gone since, no other takes its place.
  */
 export async function detectPlan(
   request: Request,
   works: readonly PlanWork[],
-  shown?: PlanWork,
-  numbered: readonly string[] = [],
+  then?: SaidOf,
 ): Promise<Detected | Unclear> {
-  const last = works.at(-1);
-  const isOther = !shown || (shown.made.at !== selectionMoment() && isAnotherSelected());
-  // What it goes by may have gone.
-  if (shown) releaseContext(shown);
-  refreshPictures();
-  // A card that nobody has agreed to does not hide what was made before it.
-  if (isOther) takeMeant(request, works.findLast(({ made }) => made.ids.length > 0) ?? last);
-  // Who has only let go of them, as by a press on the empty canvas, means them still.
-  else if (!contextPictures().length && shown.made.at !== selectionMoment()) takePictures(numbered);
-  const ofCanvas = isOther && isPlanned(request.task) ? takeAll(request) : 0;
-  if (ofCanvas > MOST_PICTURES) return tooMany(ofCanvas);
-  const rendered = last && isOfLast(request, last) ? last.plan.pictures.map(({ id }) => id) : [];
-  // No others take their place.
-  if (rendered.length && !rendered.some(nodeById)) return NONE_LEFT;
-  const ofLast = new Set([...rendered, ...addedSince(last)]);
-  const same = rendered.length ? contextPictures().filter(({ id }) => ofLast.has(id)) : [];
-  const now = same.length ? same : contextPictures();
-  const asItWas = (id: string) => now.find((each) => each.id === id) ?? nodeInfo(nodeById(id)) ?? { ...GONE, id };
-  const isNow = ({ id }: PlannedPicture) => now.some((picture) => picture.id === id);
-  // Who has selected others since counts anew.
-  const before = shown?.made.at === selectionMoment() ? numbered : [];
-  const atHand = [...before.map(asItWas), ...now.filter(({ id }) => !before.includes(id))];
-  const planned = works.filter(
-    ({ plan, phase, isBegun }) => plan.kind === request.task && (isBegun || phase !== 'done'),
-  );
-  const plannedIds = planned.flatMap(({ plan }) => plan.pictures.map(({ id }) => id));
-  const selectedThen = shown?.first.selected.filter((id) => atHand.some((picture) => picture.id === id)) ?? [];
-  const asked = orderFor(request, atHand, isOther ? selectedIds() : selectedThen, plannedIds);
+  const { task } = request;
+  if (!then && request.said.some(({ signs }) => /选/.test(signs))) followNewSelection();
+  const ofCanvas = !then && isPlanned(task) ? takeAll(request, works) : 0;
+  if (ofCanvas > MOST_PICTURES) {
+    const text = `画布上有 ${ofCanvas} 张图片，一次最多 ${MOST_PICTURES} 张。请先在画布选中需要的图片。`;
+    return { error: '图片数量不明确', text };
+  }
+  const saidOf = saidNow(then);
+  const atHand = atHandFor(request, works, saidOf);
+  if (!atHand.length && saidOf.pictures.length) return NONE_LEFT;
+  const planned = works.filter(({ plan, phase, isBegun }) => plan.kind === task && (isBegun || phase !== 'done'));
+  const plannedIds = planned.flatMap(({ plan }) => plan.pictures.flatMap(({ id }) => wayTo(id)));
+  const selected = saidOf.selected.flatMap((id) => nodeById(id) ?? []);
+  const selectedIds = selected.flatMap((node) => (isComparableNode(node) && isLeft(node.vdId) ? node.vdId : []));
+  const asked = orderFor(request, atHand, selectedIds, plannedIds);
   if (isUnclear(asked)) return asked;
-  const named = { ...asked, pictures: asked.pictures.filter(isNow) };
-  if (asked.pictures.length && !named.pictures.length) return NONE_LEFT;
-  const meant = named.pictures.map((picture) => renderOf(picture, request, works) ?? picture);
-  // The render of a photograph can be at hand, too: nobody orders it twice.
-  const pictures = [...new Map(meant.map((picture) => [picture.id, picture])).values()];
-  const order = { ...named, request: withoutOwn(request, named.pictures), pictures };
+  const named = { ...asked, pictures: asked.pictures.filter(({ id }) => isLeft(id)) };
+  const ids = new Set(named.pictures.flatMap(({ id }) => workedOn(id, request, works, saidOf)));
+  const pictures = [...ids].flatMap((id) => (isLeft(id) ? (nodeInfo(nodeById(id)) ?? []) : []));
+  if (asked.pictures.length && !pictures.length) return NONE_LEFT;
+  const order = { ...named, request: withoutOwn(request, named.pictures, atHand), pictures };
   const { unheard, wishes } = order.request;
-  const lastRender = works.findLast(({ plan }) => plan.kind === 'render')?.plan;
-  const drawn = await planFor(order, { selected: selectedFor(request.task, shown), rendered: lastRender });
+  const lastRender = works.findLast(({ plan }) => plan.kind === 'render');
+  const drawn = await planFor(order, { selected, rendered: lastRender });
   if (isUnclear(drawn)) return drawn;
   const beyond = unheard.map((words): Detail => [words, '不会传给引擎']);
   const lacking = beyond.length ? `${unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
@@ -105,15 +83,16 @@ export async function detectPlan(
   const maybe = remark ? `「${remark}」会作为补充要求交给引擎` : '';
   const plan: Plan = {
     ...drawn,
+    saidOf,
+    names: pictures.map((picture) => nameOf(picture, saidOf)).join('、'),
     isAdded: request.isAdded,
     details: () => [...drawn.details(), ...beyond],
-    async again(work) {
-      const ids = atHand.map(({ id }) => id);
-      const changed = await detectPlan(request, works, work, ids);
+    async again() {
+      const changed = await detectPlan(request, works, saidOf);
       return isUnclear(changed) ? changed : changed.plan;
     },
   };
-  const next = request.next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout');
+  const next = request.next.filter(isPlanned).filter((each) => plan.kind !== 'soft' || each !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
   const untold = ofCanvas ? `没有选中图片，取了画布上的 ${ofCanvas} 张` : unknown;
   const passedOver = unheeded(named, atHand);
@@ -122,9 +101,74 @@ export async function detectPlan(
   return { plan, doubt: unsure || lacking || maybe || untold || maybeLater, unsure, next };
 }
 
+/** What is said now is of this; with `then`, of what it was said of then, and what was added since. */
+function saidNow(then?: SaidOf): SaidOf {
+  const now = { pictures: contextPictures(), selected: selection().map(({ vdId }) => vdId), by: lastChoice() };
+  return then ? { ...then, pictures: [...then.pictures, ...addedSince(then, now)] } : now;
+}
+
+/** The pictures that the user has added to those that a plan was said of, unless others have been chosen. */
+function addedSince(then: SaidOf, { pictures, by }: SaidOf): PlannedPicture[] {
+  return then.by === by ? pictures.filter(({ id }) => !then.pictures.some((each) => each.id === id)) : [];
+}
+
+/**
+ * The pictures that a request can mean. Until the user chooses others by hand, `换成夜景` is of those that were rendered last, and
+ * `放大` of what was made of them. `刚才那张` always is.
+ */
+function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf): readonly PlannedPicture[] {
+  const { task, said } = request;
+  const { pictures, by } = saidOf;
+  const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
+  const isNamed =
+    says(/[号余]/) || said.some(({ meant }) => meant.rooms.some((room) => pictures.some((each) => isIn(each, room))));
+  const last = works.findLast(({ plan, made }) => {
+    const isMeant = plan.saidOf?.by === by || says(/果/);
+    return plan.kind === 'render' && isMeant && (task === 'render' || made.ids.length > 0);
+  });
+  if (!last?.plan.saidOf || !isPlanned(task)) return pictures;
+  const added = addedSince(last.plan.saidOf, saidOf);
+  if (task === 'render') return isOfLast(request, last) ? [...last.plan.pictures, ...added] : pictures;
+  return isNamed || isOriginal(request)
+    ? pictures
+    : [...last.made.ids.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
+}
+
+/**
+ * What is worked on for a picture: until the user chooses others by hand, the last that was made of it. Who names a room with its
+ * photograph and its rendering at hand means the rendering.
+ */
+function workedOn(id: string, request: Request, works: readonly PlanWork[], saidOf: SaidOf): string[] {
+  if (request.task === 'render' || isOriginal(request)) return [id];
+  const kinds = ['render', 'upscale'].filter((kind) => kind !== request.task);
+  const newest = works.findLast(({ plan, made }) => {
+    const isOfIt = plan.saidOf?.by === saidOf.by && plan.pictures.some((each) => each.id === id);
+    return isOfIt && made.ids.length && kinds.includes(plan.kind);
+  });
+  const isOfRoom = request.said.some(({ meant }) => meant.rooms.length > 0 && !meant.numbers.length);
+  const isMadeOfIt = (each: string) => each !== id && wayTo(each).includes(id);
+  if (newest) return newest.made.ids.filter(isMadeOfIt).flatMap((each) => workedOn(each, request, works, saidOf));
+  return [(isOfRoom && saidOf.pictures.findLast((each) => isMadeOfIt(each.id))?.id) || id];
+}
+
+/** `01 客厅`, `03 厨房的结果`: with the number of its chip. */
+function nameOf({ id, label, room }: PlannedPicture, { pictures }: SaidOf): string {
+  const way = wayTo(id);
+  const place = pictures.findIndex((each) => way.includes(each.id));
+  const name = `${room || pictures[place]?.label || label}${way.length > 1 ? '的结果' : ''}`;
+  return place < 0 ? name : `${placeNumber(place)} ${name}`;
+}
+
+/** The pictures that have led to this one, and itself. */
+function wayTo(id: string): string[] {
+  const node = nodeById(id);
+  return node ? originOf(node).way.map(({ vdId }) => vdId) : [id];
+}
+
+const isOriginal = ({ said }: Request) => said.some(({ text }) => /照片|原图/.test(text));
+
 /** An engine reads the same words for each picture: `主卧亮一点` reaches none as long as there are others. */
-function withoutOwn(request: Request, pictures: readonly PlannedPicture[]): Request {
-  const atHand = contextPictures();
+function withoutOwn(request: Request, pictures: readonly PlannedPicture[], atHand: readonly PlannedPicture[]): Request {
   const rooms = atHand.map(({ room }) => room);
   const isOfSome = ({ text }: { text: string }) => {
     const own = readSentence(text, rooms).clauses.flatMap(({ meant }) => pickNamed(meant, atHand, [text]));
@@ -138,80 +182,27 @@ function withoutOwn(request: Request, pictures: readonly PlannedPicture[]): Requ
   };
 }
 
-/**
- * `把客厅那张放大` is of the newest picture that has been made of the room, and not of its photograph, unless that is asked for.
- */
-function renderOf({ id }: PlannedPicture, { task, said }: Request, works: readonly PlanWork[]): PlannedPicture | null {
-  const isOfRoom = said.some(({ meant }) => meant.rooms.length > 0 && !meant.numbers.length);
-  const isAsked = said.some(({ text }) => /照片|原图/.test(text));
-  const photograph = nodeById(id);
-  if (task === 'render' || !isOfRoom || isAsked || !photograph || originOf(photograph).made) return null;
-  const made = works.filter(({ plan }) => plan.kind === 'render').flatMap(({ made: { ids } }) => ids);
-  const renders = [...contextPictures().map((picture) => picture.id), ...made];
-  const isRender = ({ made, way }: ReturnType<typeof originOf>) => !!made && way.includes(photograph);
-  return nodeInfo(renders.map(nodeById).findLast((node) => node && isRender(originOf(node))));
-}
-
-/** The pictures that have come into the conversation since a plan was shown. */
-function addedSince(last: PlanWork | undefined): string[] {
-  const known = last && [...last.first.atHand, ...last.made.ids];
-  return contextPictures().flatMap(({ id }) => (!known || known.includes(id) ? [] : id));
-}
-
-/** The nodes that a book or a run is of: those that are selected, or were when its plan was shown. */
-function selectedFor(task: Task, shown?: PlanWork): CanvasNode[] {
-  const isMeant = ({ vdId, vdType }: CanvasNode) =>
-    task === 'layout' ? /^(?:soft|layout)$/.test(vdType) : workflowNodeDescriptor(vdId)?.executionMode !== 'data';
-  const isOther = !shown || selection().some((node) => isMeant(node) && !shown.nodeIds?.includes(node.vdId));
-  return isOther ? selection() : shown.first.selected.flatMap((id) => nodeById(id) ?? []);
-}
-
-/**
- * `渲染成夜景`, `再来一张` and `就渲这两张` are of the pictures that were rendered last, as long as nobody has selected anything
- * since.
- */
-export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan, made, isBegun }: PlanWork): boolean {
-  const isOther = (part: Clause) => saysWhich(part) || (part.count > 0 && part.count !== plan.pictures.length);
-  const isUntouched = made.at === selectionMoment();
-  const saysMore = Object.keys(looks).length > 0 || said.some(({ count }) => count > 0);
-  const goesOn = isHalf || isAgain ? isUntouched || !isBegun : isUntouched && saysMore;
-  return plan.kind === 'render' && task === 'render' && goesOn && !said.some(isOther);
+/** `渲染成夜景`, `再来一张` and `就渲这两张` are of the pictures that were rendered last. */
+export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan }: PlanWork): boolean {
+  const isOther = (part: Clause) =>
+    (saysWhich(part) && !/果/.test(part.signs)) || (part.count > 0 && part.count !== plan.pictures.length);
+  const saysMore = isHalf || isAgain || Object.keys(looks).length > 0 || said.some(({ count }) => count > 0);
+  return plan.kind === 'render' && task === 'render' && saysMore && !said.some(isOther);
 }
 
 /**
  * Who wants `全部` while none is selected means those of the canvas, and renders no render. Answers how many these are; 0 where
  * others are meant.
  */
-function takeAll({ task, said }: Request): number {
-  if (contextPictures().length || !said.some(({ signs }) => /全/.test(signs))) return 0;
+function takeAll({ task, said }: Request, works: readonly PlanWork[]): number {
+  // Whoever has let go of the only one does not mean that, but can mean what was made of it.
+  const isNone = task === 'render' || !works.some(({ made }) => made.ids.length);
+  const most = isNone && !selection().length && !isContextLocked() ? 1 : 0;
+  if (contextPictures().length > most || !said.some(({ signs }) => /全/.test(signs))) return 0;
   const pictures = canvasNodes().filter(isComparableNode);
   const meant = task === 'render' ? photographsAmong(pictures) : pictures;
-  if (meant.length <= MOST_PICTURES) takePictures(meant.map(({ vdId }) => vdId));
+  if (meant.length <= MOST_PICTURES) takePictures(meant);
   return meant.length;
-}
-
-function tooMany(count: number): Unclear {
-  const text = `画布上有 ${count} 张图片，一次最多 ${MOST_PICTURES} 张。请先在画布选中需要的图片。`;
-  return { error: '图片数量不明确', text };
-}
-
-/** New pictures become those of the conversation as soon as a request can mean them. */
-function takeMeant({ task, said }: Request, last: PlanWork | undefined): void {
-  const { ids, at }: Made = last?.made ?? { ids: [], at: 0 };
-  const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
-  const isAtHand = (room: string) => contextPictures().some((picture) => isIn(picture, room));
-  const isOfChips = says(/[号余]/) || said.some(({ meant }) => meant.rooms.some(isAtHand));
-  // A render is of the picture from which the selected one was made; all else is done to what was made, once.
-  const isOfMade = isPlanned(task) && task !== 'render' && task !== last?.plan.kind && !isOfChips;
-  const isUntouched = selectionMoment() === at;
-  const isNew = isUntouched || !contextPictures().length;
-  const isOfSelected =
-    says(/选/) ||
-    !contextPictures().length ||
-    (!isOfChips && !isUntouched && isAnotherSelected()) ||
-    (isOfMade && said.some(({ count }) => count === 1));
-  if (isSelectionLeftOut() && isOfSelected && !says(/果/)) takeSelected();
-  else if (says(/果/) || (isOfMade && isNew && !says(/选/))) takePictures([...ids, ...addedSince(last)]);
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {
@@ -220,7 +211,7 @@ function isPlanned(task: Task): task is Task & PlanKind {
 
 async function planFor(
   { request, pictures, each }: OrderFor<PlannedPicture>,
-  { selected, rendered }: { selected: readonly CanvasNode[]; rendered: Plan | undefined },
+  { selected, rendered }: { selected: readonly CanvasNode[]; rendered: PlanWork | undefined },
 ): Promise<Plan | Unclear> {
   const { looks, keep, said } = request;
   switch (request.task) {

@@ -7,10 +7,12 @@ import type { GeneratorParams } from '../../generation/recipes/generator-params'
 import { storedContext } from '../../generation/results/generation-context';
 import { madeWith, originOf } from '../../generation/results/origin';
 import { isVariantNode } from '../../generation/variants/variant-node';
+import { mannerOf } from './wished-params';
 
 /**
  * By what these pictures were made, or what has been made of them since. Of photographs, by what the newest result was: of theirs,
- * otherwise of their rooms, otherwise of all. Null where there is none.
+ * otherwise of their rooms, otherwise of all. What was wished for some of them is not wished for the others. Null where there is
+ * none.
  */
 export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
   const asked = ids.flatMap((id) => presentNode(id) ?? []).map(originOf);
@@ -18,11 +20,14 @@ export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
   const made = presentNodes().filter((node) => isVariantNode(node) || storedContext(node));
   const results = newestFirst(made).map(originOf);
   // Graphic design has styles of its own.
-  const [own] = newestFirst((rooms.length ? rooms : asked).flatMap((origin) => madeOf(origin, results)));
-  const newest = own ?? newestFor(asked, results);
-  if (!newest) return null;
-  const params = madeWith(newest);
-  if (!isDrawing(originOf(newest).mode)) return params;
+  const own = (rooms.length ? rooms : asked).map(
+    (origin) => newestFirst(madeOf(origin, results))[0] ?? newestFor(origin, results),
+  );
+  const last = newestFirst(own.flatMap((node) => node ?? []))[0] ?? results[0]?.way[0];
+  if (!last) return null;
+  const params = madeWith(last);
+  const isWishedForAll = own.length > 0 && own.every((node) => node && madeWith(node).constraint === params.constraint);
+  if (!isDrawing(originOf(last).mode)) return isWishedForAll ? params : mannerOf(params);
   // How freely plans and concepts are drawn is nothing for a room.
   const { styleId, styleName, weather, blocks } = params;
   return { ...graphParamsDefaults(), styleId, styleName, weather, blocks };
@@ -37,13 +42,10 @@ function madeOf({ way: [picture], made, mode }: Origin, results: readonly Origin
   return [made, ...ofIt.flatMap(({ way: [result] }) => result ?? [])];
 }
 
-function newestFor(asked: readonly Origin[], results: readonly Origin[]): CanvasNode | undefined {
-  const photographs = new Set(asked.map(({ photograph }) => photograph));
-  const rooms = new Set(asked.flatMap(({ way: [picture] }) => picture?.vdRoom || []));
+function newestFor({ photograph, way: [picture] }: Origin, results: readonly Origin[]): CanvasNode | undefined {
   const newest =
-    results.find(({ photograph }) => photographs.has(photograph)) ??
-    results.find(({ way: [result] }) => rooms.has(result?.vdRoom ?? '')) ??
-    results[0];
+    results.find((result) => result.photograph === photograph) ??
+    results.find(({ way: [result] }) => picture?.vdRoom && result?.vdRoom === picture.vdRoom);
   return newest?.way[0];
 }
 

@@ -18,7 +18,7 @@ export function newPlan(
     id: `plan-${Date.now().toString(36)}-${randomBase36(3)}`,
     kind,
     title: TITLES[kind],
-    pictures: pictures.map(({ id, resultIndex, src }) => ({ id, resultIndex, src })),
+    pictures: pictures.map(({ id, label, room, resultIndex, src }) => ({ id, label, room, resultIndex, src })),
     ...own,
   };
 }

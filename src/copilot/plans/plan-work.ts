@@ -2,15 +2,14 @@ import { selectNodeById } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
-import { selection } from '../../canvas/stage/selection';
 import { bringIntoView, fitToNodes } from '../../canvas/stage/view/fitting';
 import { isSameView, shownView } from '../../canvas/stage/view/view';
 import type { StageView } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import { guarded } from '../../shell/guarded';
-import { contextPictures, isContextLocked, lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
+import { followSelectedBeside, nodeInfo } from '../context/image-context';
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
-import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
+import type { Detail, Plan, PlanEnding, PlanStep, PlanWork } from './plan';
 import { picturesToCome } from './run-nodes';
 
 /** Shows a plan in the conversation. Nothing of it is done yet. What it would buy anew is not offered by earlier ones any more. */
@@ -21,27 +20,28 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
   const work: PlanWork = {
     plan,
     request,
-    first: {
-      card: cardOf(plan),
-      atHand: contextPictures().map(({ id }) => id),
-      selected: selection().map(({ vdId }) => vdId),
-    },
+    first: cardOf(plan),
     phase: 'ready',
     agreed: null,
     nodeIds: null,
     placed: '',
     words: '',
     hasFailed: false,
-    made: { ids: [], at: selectionMoment() },
+    made: { ids: [] },
     isBegun: false,
     steps: [],
     stop: new AbortController(),
   };
-  const details = plan.details().map(([name, value]) => `${name}：${value}`);
+  const details = shownDetails(work).map(([name, value]) => `${name}：${value}`);
   record(session.conversation, 'assistant', `[执行计划] ${[plan.title, ...details].join(' · ')}`);
   showEntry(session, { kind: 'plan', work });
-  if (session.scope.isOpen()) lockContextFor(work);
   return work;
+}
+
+/** What stands on its card. */
+export function shownDetails({ plan, agreed }: PlanWork): readonly Detail[] {
+  const details = agreed ?? plan.details();
+  return plan.names ? [['图片', plan.names], ...details] : details;
 }
 
 /** All that decides what a plan buys. */
@@ -64,7 +64,7 @@ export function isChangedByHand({ nodeIds, placed, isBegun }: PlanWork): boolean
 
 /** Whether a plan is the one that is shown, with what the user has chosen on its card. */
 export function isAsShown(plan: Plan, { plan: shown, first }: PlanWork): boolean {
-  return [first.card, cardOf(shown)].includes(cardOf(plan));
+  return [first, cardOf(shown)].includes(cardOf(plan));
 }
 
 /** Whether a plan does to some of the same pictures what one does that nobody has agreed to yet. */
@@ -87,7 +87,6 @@ export function dropPlans(session: Session): void {
 
 export function dropPlan(session: Session, work: PlanWork): void {
   change(session, work, { phase: 'done', words: '已取消。', hasFailed: false });
-  releaseContext(work);
 }
 
 /** Puts a plan's nodes on the canvas, once. Fails with the reason. */
@@ -110,8 +109,6 @@ export async function carryOutPlan(session: Session, work: PlanWork): Promise<vo
   const { conversation } = session;
   const stop = new AbortController();
   change(session, work, { stop, hasFailed: false }, true);
-  // One that goes on has let go of them: what it makes is selected, and would take their place.
-  if (session.scope.isOpen() && !isContextLocked() && goesByContext(work.plan)) lockContextFor(work);
   try {
     const ending = await carryOut(session, work);
     appendMessage(session, 'assistant', ending.message, conversation);
@@ -121,8 +118,8 @@ export async function carryOutPlan(session: Session, work: PlanWork): Promise<vo
     change(session, work, { phase: 'ready', words: wasRunning ? `群组运行失败：${reason}` : reason, hasFailed: true });
     if (wasRunning) appendMessage(session, 'assistant', `群组运行未能完成：${reason}`, conversation);
   } finally {
+    if (session.scope.isOpen()) followSelectedBeside(work.made.ids);
     change(session, work, {}, false);
-    releaseContext(work);
   }
 }
 
@@ -140,9 +137,9 @@ async function carryOut(session: Session, work: PlanWork): Promise<PlanEnding> {
     sayStep: (step) => change(session, work, { steps: withStep(work.steps, step) }),
   });
   const { words, hasFailed, isUnfinished, madeIds } = ending;
-  change(session, work, { phase: isUnfinished ? 'ready' : 'done', words, hasFailed });
+  const made = { ids: [...new Set([...work.made.ids, ...madeIds])] };
+  change(session, work, { phase: isUnfinished ? 'ready' : 'done', words, hasFailed, made });
   if (session.scope.isOpen()) lookAt(ending, begun);
-  change(session, work, { made: { ids: madeIds, at: selectionMoment() } });
   return ending;
 }
 
@@ -164,10 +161,6 @@ async function place(session: Session, work: PlanWork): Promise<readonly string[
 export function stopPlan(session: Session, work: PlanWork): void {
   work.stop.abort();
   change(session, work, { words: '正在取消当前群组任务…' });
-}
-
-function goesByContext({ pictures }: Plan): boolean {
-  return pictures.every(({ id }) => contextPictures().some((each) => each.id === id));
 }
 
 /** A card may show another result by now, or be gone. */

@@ -8,8 +8,17 @@ export type PlanKind = 'render' | 'soft' | 'upscale' | 'layout' | 'workflow';
 /** A picture as it was when it was planned: a card can show another result since. */
 export interface PlannedPicture {
   id: string;
+  label: string;
+  room: string;
   resultIndex: number;
   src: string;
+}
+
+/** What was at hand when something was said: the pictures of the conversation, the selected nodes, and how these were chosen. */
+export interface SaidOf {
+  pictures: readonly PlannedPicture[];
+  selected: readonly string[];
+  by: object;
 }
 
 /** A line of what the user reads before anything is ordered. */
@@ -62,8 +71,11 @@ export interface Plan {
   params?: GeneratorParams;
   /** The selected nodes that it is of. */
   nodeIds?: readonly (string | undefined)[];
+  saidOf?: SaidOf;
+  /** Its pictures in words. */
+  names?: string;
   /** The same request once more, as things are now: what a card that waits would show today. */
-  again?(shown: PlanWork): Promise<Plan | Unclear>;
+  again?(): Promise<Plan | Unclear>;
   /** Another model that would do better, for the user to choose. */
   better?(): { label: string; take(): void } | null;
   /** The engine that it needs, and that has no key yet; null when there is nothing to be set up. */
@@ -77,19 +89,13 @@ export interface Plan {
   carryOut(run: PlanRun): Promise<PlanEnding>;
 }
 
-/** New nodes on the canvas, and the moment of the selection when they were there. */
-export interface Made {
-  ids: readonly string[];
-  at: number;
-}
-
 /** A plan in a conversation. */
 export interface PlanWork {
   readonly plan: Plan;
   /** What it was made for, in the user's words. */
   readonly request: string;
-  /** What was on its card at first, and which were the pictures of the conversation, and the selected nodes, then. */
-  readonly first: { card: string; atHand: readonly string[]; selected: readonly string[] };
+  /** What was on its card at first. */
+  readonly first: string;
   phase: 'ready' | 'placing' | 'running' | 'done';
   /** What the user has agreed to; null before. */
   agreed: readonly Detail[] | null;
@@ -98,8 +104,8 @@ export interface PlanWork {
   placed: string;
   words: string;
   hasFailed: boolean;
-  /** What it has made when it was carried out last, and how the selection was then, or when it was shown. */
-  made: Made;
+  /** What it has made so far. */
+  made: { ids: readonly string[] };
   /** It has been carried out in part. */
   isBegun: boolean;
   steps: readonly PlanStep[];

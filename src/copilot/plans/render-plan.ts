@@ -8,9 +8,9 @@ import { createRenderWorkflowFromIds, renderBatches } from '../workflows/make-wo
 import { type ImageTarget, imageTargetForSize, otherTargetForSize } from './image-target';
 import { lastMadeWith } from './last-made';
 import { newPlan } from './new-plan';
-import type { Detail, Plan, PlannedPicture } from './plan';
+import type { Detail, Plan, PlannedPicture, PlanWork } from './plan';
 import { runNodes } from './run-nodes';
-import { wishedParams } from './wished-params';
+import { mannerOf, wishedParams } from './wished-params';
 
 /** What a model makes where it is asked for a size. */
 function sizeMade(size: string, target: ImageTarget | null): string {
@@ -19,15 +19,23 @@ function sizeMade(size: string, target: ImageTarget | null): string {
   return made === size ? name : `${name}（当前模型做不出 ${size}）`;
 }
 
-/** Renders of pictures, `each` so many of one. What is wanted `也` is made like those that were planned `before`. */
+/** What is wanted `也` is made like the last ones, and what is wanted again as it was, also where its results were deleted. */
+function paramsBefore({ isAgain, isAlso }: Request, pictures: readonly PlannedPicture[], before?: PlanWork) {
+  const { plan, made } = before ?? {};
+  if (isAlso) return plan?.params ? mannerOf(plan.params) : lastMadeWith([]);
+  if (!isAgain) return null;
+  const isDeleted = !!made?.ids.length && !made.ids.some(nodeById);
+  const isOfThese = pictures.every(({ id }) => plan?.pictures.some((each) => each.id === id));
+  return (isDeleted && isOfThese && plan?.params) || lastMadeWith(pictures.map(({ id }) => id));
+}
+
+/** Renders of pictures, `each` so many of one, after the last ones that were planned. */
 export function renderPlan(
   request: Request,
   pictures: readonly PlannedPicture[],
-  { each, before }: { each: number; before?: Plan },
+  { each, before }: { each: number; before?: PlanWork },
 ): Plan {
-  const ids = request.isAlso ? [] : pictures.map(({ id }) => id);
-  const alike = request.isAlso && before?.params && { ...before.params, constraint: '' };
-  const last = alike || (request.isAgain || request.isAlso ? lastMadeWith(ids) : null);
+  const last = paramsBefore(request, pictures, before);
   const wished = wishedParams(last ?? graphParamsDefaults(), request, !!last);
   const params = { ...wished, aspect: 'auto', batch: each, concurrency: 4 };
   const { size, styleName, weather, blocks, constraint } = params;

@@ -49,6 +49,12 @@ function skyOf({ weather, time }: Looks, before: string): string | undefined {
 
 const OUTSIDE = '窗外正在下';
 
+/** How other rooms are made alike: without what was wished for one, but in its weather. */
+export function mannerOf(params: GeneratorParams): GeneratorParams {
+  const weather = (params.constraint ?? '').split('；').filter((words) => words.startsWith(OUTSIDE));
+  return { ...params, constraint: weather.join('；') };
+}
+
 /** A night is a weather of its own: that it rains or snows then is said in words. */
 function besideDark({ weather, time = '' }: Looks): string {
   return weather && /^[雨雪]/.test(weather) && /夜晚|黄昏/.test(time) ? `${OUTSIDE}${weather.charAt(0)}` : '';
