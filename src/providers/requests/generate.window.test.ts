@@ -447,6 +447,17 @@ test('what may be drawn without the photograph is no success: the next one is se
   expect(await pathsOf(model, [])).toEqual([EDITS]);
 });
 
+test('who draws on one path only is sent no photograph elsewhere for ever; a bad minute of four orders is none', async () => {
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://one-path.example/v1' });
+  const noChat = { status: 400, text: saying('Model does not exist') };
+  const generations = 'images/generations';
+  answers = [...Array(4).fill({ status: 404 }), ...Array(4).fill(noChat)];
+  await Promise.all([edit(), edit(), edit(), edit()]);
+  calls.length = 0;
+  expect(await pathsOf('gpt-image-1', [NO_PATH, noChat])).toEqual([EDITS, CHAT, generations]);
+  expect(await pathsOf('gpt-image-1', [])).toEqual([generations]);
+});
+
 test.each<[what: string, late: Answer]>([
   ['a model that is away for a minute', { status: 503, text: saying('模型 gpt-image-2 无可用渠道'), worked: 6000 }],
   ['a size that is not made', { status: 400, text: saying('Unsupported parameter: size'), worked: 6000 }],
