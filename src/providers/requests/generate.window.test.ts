@@ -356,10 +356,11 @@ test('when every way has failed, the user hears the reason that tells most', asy
   expect(new Set(calls.map(({ url }) => url)).size).toBe(6);
   expect(calls.splice(0)).toHaveLength(8);
 
-  answers = Array(10)
-    .fill([{ status: 501, text: saying('API not implemented') }, { status: 404 }])
-    .flat();
+  const unable = [{ status: 501, text: saying('API not implemented') }, { status: 404 }];
+  answers = Array(10).fill(unable).flat();
   await expect(edit()).rejects.toMatchObject({ failure: 'unable' });
+  answers = [{ status: 503, text: saying('模型无可用渠道') }, { status: 404 }, ...unable, ...unable];
+  await expect(edit({ ...MARKED, model: 'gemini-3.1-flash-image' })).rejects.toMatchObject({ failure: 'model' });
   calls.length = 0;
 
   answers = Array(10).fill('unreachable');
