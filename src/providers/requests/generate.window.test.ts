@@ -298,6 +298,7 @@ const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: s
   ],
   ['a picture that the relay cannot find', { status: 404, text: saying('模型返回的图片不存在') }, 10, 'service', true],
   ['a picture that the relay has lost', { status: 404, text: saying('image not found') }, 5, 'service', true],
+  ['a file that it has lost', { status: 404, text: saying('Failed to fetch the result: 404') }, 8, 'service', true],
   ['a task that is not found', { status: 404, text: '{"detail":"Not Found","task_id":"17"}' }, 1, 'service', true],
   ['an unknown path after much work', { status: 404 }, 15, 'service', true],
   ['a page after much work', { type: 'text/html', text: '<!doctype html>' }, 15, 'service', true],
@@ -426,7 +427,7 @@ async function pathsOf(model: string, before: Answer[], options: Partial<Generat
 test.each<[model: string, late: Answer]>([
   ['Seedream 5.0', NO_PATH],
   ['gpt-image-1', { status: 501, text: saying('API not implemented'), worked: 5000 }],
-  ['gpt-image-2', { ...NO_PATH, worked: 9000, inProxy: 8000 }],
+  ['gpt-image-2', { status: 404, text: saying('Invalid URL (POST /v1/images/edits)'), worked: 9000, inProxy: 8000 }],
 ])('a relay of %s that is slow to say that it lacks a path draws on another one, at once', async (model, late) => {
   saveConfig('dazevi', { apiKey: 'key', baseURL: `https://${model.replaceAll(' ', '')}.example` });
   expect(await pathsOf(model, [late, { status: 404 }])).toEqual([EDITS, CHAT]);
