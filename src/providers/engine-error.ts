@@ -80,8 +80,6 @@ const WORDS: Array<[RegExp, EngineFailure]> = [
   [/\b(parameter|field|argument|input|endpoint)s?\b.{0,60}\bnot (supported|allowed|permitted|recogni[sz]ed)/i, 'unfit'],
   [/not supported (in|by|with|for) (the|this) .{0,40}(endpoint|model)/i, 'unfit'],
   [/\b(image|prompt|messages|field)\b.{0,20}\bis required|missing required/i, 'unfit'],
-  // What a relay cannot find when it is to hand it on was made.
-  [/\b(image|picture|task) (was |is )?not found|(图片|任务)不存在/i, 'unfit'],
   [/(未知|不支持|不识别).{0,8}(参数|字段|接口)|(参数|字段|接口).{0,20}(不支持|不存在|未知)/, 'unfit'],
 ];
 
@@ -113,9 +111,8 @@ export function refusalOf(status: number, detail: string): EngineFailure {
   return told ?? STATUSES.get(status) ?? 'service';
 }
 
-/** There is no such way of asking. Who says that has done nothing, though a relay may need some seconds to find it out. */
+/** There is no such way of asking. */
 export const NO_SUCH_WAY: EngineFailure[] = ['address', 'unable'];
-const LATEST_TO_SAY_SO = 10_000;
 
 /** The service does not know the way, the model or a field: another way may do. */
 export const OF_THE_WAY: EngineFailure[] = [...NO_SUCH_WAY, 'model', 'unfit'];
@@ -136,12 +133,11 @@ interface Refused {
 
 /**
  * Ends an order. After some seconds, work may have been done and charged for, whatever the answer says: relays call a picture
- * that they could not read a wrong field. Too many requests are told before any work, however late.
+ * that they could not read an unknown address, or a wrong field. Too many requests are told before any work, however late.
  */
 export function refused(failure: EngineFailure, { status, message, worked, inProxy = 0 }: Refused): EngineError {
   const isTold = isReadable(failure, status);
-  const soonest = NO_SUCH_WAY.includes(failure) ? LATEST_TO_SAY_SO : SOONEST_WORK;
-  if (status === TOO_MANY || (isTold && worked <= soonest)) return new EngineError(failure, message);
+  if (status === TOO_MANY || (isTold && worked <= SOONEST_WORK)) return new EngineError(failure, message);
   // Behind a proxy, nobody sees when the service had the order. That it was refused at once is likely, and not enough to order
   // again; content is often refused in the finished picture.
   const mayBeBilled = !isTold || worked - (failure === 'refused' ? 0 : inProxy) > SOONEST_WORK;

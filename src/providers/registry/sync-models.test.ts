@@ -17,11 +17,11 @@ beforeEach(() => {
 });
 
 test.each([
-  [{ data: [{ id: 'b' }, { name: 'a' }, { id: ' b ' }, {}, null] }],
-  [{ data: 'odd', models: ['b', '', 'a'] }],
-  [{ data: [{ id: 'models/b' }, { id: 'models/a' }] }],
-])('the models of %j are kept, with where they came from', async (body) => {
-  page.services.set(`${ROOT}/v1/models`, { status: 404, text: 'not here' });
+  [{ data: [{ id: 'b' }, { name: 'a' }, { id: ' b ' }, {}, null] }, { status: 404, text: 'not here' }],
+  [{ data: 'odd', models: ['b', '', 'a'] }, { status: 405 }],
+  [{ data: [{ id: 'models/b' }, { id: 'models/a' }] }, { status: 501, text: 'API not implemented' }],
+])('the models of %j are kept, with where they came from', async (body, elsewhere) => {
+  page.services.set(`${ROOT}/v1/models`, elsewhere);
   page.services.set(`${ROOT}/models`, { text: JSON.stringify(body) });
   await expect(sync()).resolves.toMatchObject({ ok: true, count: 2, models: ['b', 'a'] });
   expect(modelCatalogStatus('custom')).toMatchObject({ count: 2, source: `${ROOT}/models` });

@@ -4,7 +4,7 @@ import type { ServiceCall } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { callService, errorDetail, isNetFailure, isWebPage } from '../calls';
 import { loadConfigs } from '../engine-configs';
-import { EngineError, refusalOf } from '../engine-error';
+import { EngineError, NO_SUCH_WAY, refusalOf } from '../engine-error';
 import { tellOfEngines } from '../engine-news';
 import { engineOf } from './engines';
 import { MODEL_CATALOG_PREFIX } from './listed-models';
@@ -41,7 +41,7 @@ export async function syncModels(engine: string, changes: EngineConfig = {}): Pr
       return store(engine, await listModels(known.label, { engine, url, limit: LIMIT, apiKey: typedKey }), url);
     } catch (failure) {
       const mayLieElsewhere =
-        isNetFailure(failure) || (failure instanceof EngineError && failure.failure === 'address');
+        isNetFailure(failure) || (failure instanceof EngineError && NO_SUCH_WAY.includes(failure.failure));
       if (!mayLieElsewhere) throw failure;
       problem = failure as EngineError;
     }

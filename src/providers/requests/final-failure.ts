@@ -34,8 +34,8 @@ export function finalFailure(
 }
 
 function tellingFailure(failures: EngineError[]): EngineError {
-  const last = failures.findLast(({ failure }) => !WEAK.includes(failure)) ?? failures.at(-1);
-  return last ?? new EngineError('service', '未知错误');
+  const lastBut = (weak: EngineFailure[]) => failures.findLast(({ failure }) => !weak.includes(failure));
+  return lastBut([...WEAK, 'unable']) ?? lastBut(WEAK) ?? failures.at(-1) ?? new EngineError('service', '未知错误');
 }
 
 function withoutSource({ failure, message, mayBeBilled }: EngineError, seconds: number): string {

@@ -298,6 +298,7 @@ const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: s
   ],
   ['a picture that the relay cannot find', { status: 404, text: saying('模型返回的图片不存在') }, 10, 'service', true],
   ['a picture that the relay has lost', { status: 404, text: saying('image not found') }, 5, 'service', true],
+  ['a file that it has lost', { status: 404, text: saying('Failed to fetch the result: 404') }, 8, 'service', true],
   ['a task that is not found', { status: 404, text: '{"detail":"Not Found","task_id":"17"}' }, 1, 'service', true],
   ['an unknown path after much work', { status: 404 }, 15, 'service', true],
   ['a page after much work', { type: 'text/html', text: '<!doctype html>' }, 15, 'service', true],
@@ -356,10 +357,11 @@ test('when every way has failed, the user hears the reason that tells most', asy
   expect(new Set(calls.map(({ url }) => url)).size).toBe(6);
   expect(calls.splice(0)).toHaveLength(8);
 
-  answers = Array(10)
-    .fill([{ status: 501, text: saying('API not implemented') }, { status: 404 }])
-    .flat();
+  const unable = [{ status: 501, text: saying('API not implemented') }, { status: 404 }];
+  answers = Array(10).fill(unable).flat();
   await expect(edit()).rejects.toMatchObject({ failure: 'unable' });
+  answers = [{ status: 503, text: saying('模型无可用渠道') }, { status: 404 }, ...unable, ...unable];
+  await expect(edit({ ...MARKED, model: 'gemini-3.1-flash-image' })).rejects.toMatchObject({ failure: 'model' });
   calls.length = 0;
 
   answers = Array(10).fill('unreachable');
@@ -425,7 +427,7 @@ async function pathsOf(model: string, before: Answer[], options: Partial<Generat
 test.each<[model: string, late: Answer]>([
   ['Seedream 5.0', NO_PATH],
   ['gpt-image-1', { status: 501, text: saying('API not implemented'), worked: 5000 }],
-  ['gpt-image-2', { ...NO_PATH, worked: 9000, inProxy: 8000 }],
+  ['gpt-image-2', { status: 404, text: saying('Invalid URL (POST /v1/images/edits)'), worked: 9000, inProxy: 8000 }],
 ])('a relay of %s that is slow to say that it lacks a path draws on another one, at once', async (model, late) => {
   saveConfig('dazevi', { apiKey: 'key', baseURL: `https://${model.replaceAll(' ', '')}.example` });
   expect(await pathsOf(model, [late, { status: 404 }])).toEqual([EDITS, CHAT]);
@@ -445,6 +447,17 @@ test('what may be drawn without the photograph is no success: the next one is se
   expect(await pathsOf(model, [noChat, { status: 404 }, ...NOWHERE])).toEqual([CHAT, EDITS, 'images/generations']);
   expect(await pathsOf(model, [noChat, { status: 404 }])).toEqual([CHAT, EDITS]);
   expect(await pathsOf(model, [])).toEqual([EDITS]);
+});
+
+test('who draws on one path only is sent no photograph elsewhere for ever; a bad minute of four orders is none', async () => {
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://one-path.example/v1' });
+  const noChat = { status: 400, text: saying('Model does not exist') };
+  const generations = 'images/generations';
+  answers = [...Array(4).fill({ status: 404 }), ...Array(4).fill(noChat)];
+  await Promise.all([edit(), edit(), edit(), edit()]);
+  calls.length = 0;
+  expect(await pathsOf('gpt-image-1', [NO_PATH, noChat])).toEqual([EDITS, CHAT, generations]);
+  expect(await pathsOf('gpt-image-1', [])).toEqual([generations]);
 });
 
 test.each<[what: string, late: Answer]>([

@@ -19,8 +19,11 @@ interface Maker {
   model: string;
 }
 
-/** What speaks against a way: it was refused, some draw there without looking at the pictures, or an order has ended there. */
-const [REFUSED, BLIND, COSTLY] = [1, 2, 3];
+/**
+ * What speaks against a way: so many refusals; that some draw there without looking at the pictures, which is worse than the
+ * refusals of a bad minute, also of four orders at once; or that an order has ended there.
+ */
+const [BLIND, COSTLY] = [4, Number.POSITIVE_INFINITY];
 
 /** It does against these ways and paths of a maker, until the application closes. */
 const doubts = new Map<string, number>();
@@ -55,8 +58,9 @@ export function rememberFailures(maker: Maker, route: Route, failures: EngineErr
   const isSound = route === rememberedRoute(maker);
   const isPaidForNothing = failures.some(({ failure }) => failure === 'no-picture');
   if (isPaidForNothing || (isAllOf(OF_THE_WAY) && !isSound)) {
-    const place = isMissing && !isSound ? ROUTES[route].path : route;
-    doubts.set(placeOf(maker, place), failures.some(({ endsOrder }) => endsOrder) ? COSTLY : REFUSED);
+    const place = placeOf(maker, isMissing && !isSound ? ROUTES[route].path : route);
+    const hasEnded = failures.some(({ endsOrder }) => endsOrder);
+    doubts.set(place, hasEnded ? COSTLY : (doubts.get(place) ?? 0) + 1);
   }
   return isMissing;
 }

@@ -8,6 +8,11 @@ import { advised, EngineError, MAY_BE_BILLED, refusalOf, refused } from '../engi
 const LONGEST_DETAIL = 220;
 const MOST_READ = 1000;
 
+/** Who says that there is no such way of asking has done nothing, though a relay may need so many milliseconds to find it out. */
+const LATEST_TO_SAY_SO = 10_000;
+/** What is said of a missing address, if anything. What else is not found may be what was made. */
+const NO_ADDRESS = /^(page|not found|method not allowed|[\s\d:.!-])*$|\bpost \/|\broute\b|路由|请求.{0,4}(路径|地址)/i;
+
 /**
  * What a service says in place of what it was asked for, also with a status that tells of success. `who` begins the
  * sentence, and `nowhere` is the whole of it where there is no such API.
@@ -18,8 +23,11 @@ export function refusalIn(reply: ServiceReply, who: string, nowhere?: string): E
   const whole = errorDetail(reply).slice(0, MOST_READ);
   const detail = whole.slice(0, LONGEST_DETAIL);
   const isPage = isAnswer && (isWebPage(text) || !isFine(reply));
-  const worked = namesTask(text) ? Number.POSITIVE_INFINITY : (reply.worked ?? 0);
   const failure = isPage ? 'address' : refusalOf(status, whole);
+  const saysSo = failure === 'unable' || (failure === 'address' && (isWebPage(text) || NO_ADDRESS.test(whole)));
+  let { worked = 0 } = reply;
+  if (saysSo && worked <= LATEST_TO_SAY_SO) worked = 0;
+  if (namesTask(text)) worked = Number.POSITIVE_INFINITY;
   const said = `返回${isAnswer ? '错误' : ` ${status}`}${detail && `：${detail}`}`;
   const reason = refused(failure, { status, worked, inProxy, message: who + said });
   if (reason.failure !== 'address') return reason;
