@@ -56,7 +56,7 @@ export function softPlantSourceRecord(id: string): CanvasNode | undefined {
   return node && isComparableNode(node) ? node : undefined;
 }
 
-function softPlantItemHasImage({ productImage, productThumb, sourceNodeId }: SoftPlantItem): boolean {
+export function softPlantItemHasImage({ productImage, productThumb, sourceNodeId }: SoftPlantItem): boolean {
   return !!productImage || !!productThumb || !!pictureOnCanvas(sourceNodeId);
 }
 

@@ -82,7 +82,8 @@ test('what is connected stands on the list; it is the node’s once it is saved,
 
 test('what a picture shows that says nothing of it is called no sofa, but as the user has called it', async () => {
   const earlier = softPlantItemDefaults({ id: 'a', name: '地毯', sourceNodeId: 'lamp' });
-  card().vdSoftPlant = { ...card().vdSoftPlant, items: [earlier], dropped: ['sofa', 'table'] };
+  const gone = softPlantItemDefaults({ id: 'b', sourceNodeId: 'gone' });
+  card().vdSoftPlant = { ...card().vdSoftPlant, items: [earlier, gone], dropped: ['sofa', 'table'] };
   await putNode({
     id: 'lamp',
     type: 'image',
@@ -99,13 +100,16 @@ test('what a picture shows that says nothing of it is called no sofa, but as the
   await userEvent.click(page.getByRole('button', { name: '＋ 添加商品' }));
   await userEvent.keyboard('{Escape}');
   await userEvent.fill(page.getByLabelText(/^名称/).last(), '地毯');
-  await press('第 3 件选图');
+  await press('第 4 件选图');
   await press(/^IMG_2041/);
-  await press('第 1 件选图');
-  await press(/^床头柜 点选使用/);
+  for (const row of ['第 1 件选图', '第 2 件选图']) {
+    await press(row);
+    await press(/^床头柜 (点选使用|已连入)/);
+  }
   await press('保存');
   expect(items()).toMatchObject([
     { sourceNodeId: 'table', name: '地毯' },
+    { sourceNodeId: 'table', category: '床头柜', name: '' },
     { sourceNodeId: 'lamp', category: '家具', name: '' },
     { sourceNodeId: 'lamp', category: '家具', name: '地毯' },
   ]);
