@@ -287,12 +287,28 @@ test('a product that gets another place while it is being placed is still to be 
   await press('生成未植入项（1 张）');
   // Its picture has come, and nothing goes on any more.
   await expect.poll(() => [nodes.length, workOn(card())]).toEqual([5, undefined]);
-  const again = { status: 'pending', box: [0.5, 0.5, 0.9, 0.9].map((side) => expect.closeTo(side, 1)) };
-  expect(plantingOf(card()).items).toMatchObject([again]);
+  expect(plantingOf(card()).items).toMatchObject([{ status: 'pending', resultId: '' }]);
+});
+
+test('a product that got its place while another one was being made is not bought again after an undo and a redo', async () => {
+  openSoftPlantEditor(card());
+  engine.fates.push(async (call) => {
+    await userEvent.click(page.getByRole('button', { name: '框选落位' }).last());
+    await draw([0.5, 0.5], [0.9, 0.9]);
+    return makeBlue(call);
+  }, makeBlue);
+  await press('生成未植入项（2 张）');
+  await expect.poll(() => [engine.calls.length, workOn(card())]).toEqual([2, undefined]);
+  const places = () => plantingOf(card()).items.map(({ status, box }) => [status, !!box]);
+  const placed = [
+    ['done', false],
+    ['done', true],
+  ];
+  expect(places()).toEqual(placed);
   await undo();
-  expect(plantingOf(card()).items).toMatchObject([{ status: 'done' }]);
+  expect(places()[1]).toEqual(['done', false]);
   await redo();
-  expect(plantingOf(card()).items).toMatchObject([again]);
+  expect(places()).toEqual(placed);
 });
 
 test('a place that is drawn on a plan while its rendering is made stays on the plan, and nothing is placed twice', async () => {
