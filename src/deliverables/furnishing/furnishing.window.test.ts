@@ -186,8 +186,12 @@ test('Ctrl+Z takes back what was done last, be it typed, added or deleted', asyn
   await page.getByRole('button', { name: '删除', exact: true }).last().click();
   await type('56');
   await press('撤销删除');
+  await page.getByRole('button', { name: '删除', exact: true }).last().click();
+  // The browser cannot take back what has been written in full.
+  await type('1.2万');
+  await back([3, '12000']);
   await press('保存');
-  expect([names(live()), live().vdSoft.items[0]?.price]).toEqual([['沙发', '落地灯', '边几'], 56]);
+  expect([names(live()), live().vdSoft.items[0]?.price]).toEqual([['沙发', '落地灯', '边几'], 12_000]);
 });
 
 test('after a crash the user goes on with a list that was being edited, and with what has been found since', async () => {

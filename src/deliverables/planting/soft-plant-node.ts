@@ -56,7 +56,7 @@ export function softPlantSourceRecord(id: string): CanvasNode | undefined {
   return node && isComparableNode(node) ? node : undefined;
 }
 
-function softPlantItemHasImage({ productImage, productThumb, sourceNodeId }: SoftPlantItem): boolean {
+export function softPlantItemHasImage({ productImage, productThumb, sourceNodeId }: SoftPlantItem): boolean {
   return !!productImage || !!productThumb || !!pictureOnCanvas(sourceNodeId);
 }
 
@@ -98,8 +98,7 @@ function isDrawnAnew(items: readonly SoftPlantItem[], placed: readonly Placement
  * undo. A later picture has all in it that was placed before.
  */
 function stateOnCanvas({ status, resultId }: SoftPlantItem, placed: readonly Placement[]): Partial<SoftPlantItem> {
-  // No picture was ordered for its place: a redo has kept how far the place before was.
-  if (!resultId) return status === 'done' ? { status: 'pending' } : {};
+  if (!resultId) return {};
   if (isOnCanvas(resultId)) return { status: 'done', error: '' };
   const ordered = placed.findIndex(({ id }) => id === resultId);
   const isGone = status === 'done' && ordered >= 0 && !placed.slice(ordered).some(({ id }) => isOnCanvas(id));

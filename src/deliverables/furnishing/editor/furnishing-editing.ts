@@ -48,8 +48,8 @@ export interface Editing {
 interface RowStep {
   before: SoftItem[];
   after: SoftItem[];
-  /** The fields in which the user has typed since then, with what stood there. */
-  typed: Map<HTMLInputElement, string>;
+  /** The fields in which the user has typed since then, with what stood there before and after it. */
+  typed: Map<HTMLInputElement, { before: string; after: string }>;
 }
 
 /** A list as it is being edited: a copy, which the node gets in the end. `draw` is called after each change. */
@@ -77,15 +77,24 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     get hasDeleted() {
       return rowSteps.some(isDeletion);
     },
-    /** A row was added or deleted last. What has been typed since then, the browser takes back before. */
+    /**
+     * A row was added or deleted last. What has been typed since then, the browser takes back before; it cannot where something
+     * else has been written over it, such as 12000 for 1.2万.
+     */
     get isRowLast() {
       const typed = [...(rowSteps.at(-1)?.typed ?? [])];
-      return rowSteps.length > 0 && typed.every(([field, text]) => field.value === text || !field.isConnected);
+      const isDone = typed.every(
+        ([field, { before, after }]) => before === after || field.value !== after || !field.isConnected,
+      );
+      return rowSteps.length > 0 && isDone;
     },
-    /** The user is about to type. */
-    type({ target }: Event) {
+    /** The user is about to type, or has typed. */
+    type({ target, type }: Event) {
       const typed = rowSteps.at(-1)?.typed;
-      if (target instanceof HTMLInputElement && !typed?.has(target)) typed?.set(target, target.value);
+      if (!typed || !(target instanceof HTMLInputElement)) return;
+      const { value } = target;
+      const { before, after } = typed.get(target) ?? { before: value, after: value };
+      typed.set(target, { before: type === 'input' || value === after ? before : value, after: value });
     },
     isSearched: ({ id }: SoftItem) => searched.has(id),
     held: () => live().vdSoft,

@@ -43,7 +43,7 @@ export function openSoftEditor(node: SoftNode): void {
       ],
     });
     shell.mask.classList.add('soft-editor');
-    shell.mask.addEventListener('beforeinput', editing.type);
+    for (const event of ['beforeinput', 'input']) shell.mask.addEventListener(event, editing.type);
     const renderings = openRenderings(shell.stage, () => editing.sources, draw);
     draw();
     void cutOutMissing();

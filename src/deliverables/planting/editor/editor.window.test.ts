@@ -82,7 +82,8 @@ test('what is connected stands on the list; it is the node’s once it is saved,
 
 test('what a picture shows that says nothing of it is called no sofa, but as the user has called it', async () => {
   const earlier = softPlantItemDefaults({ id: 'a', name: '地毯', sourceNodeId: 'lamp' });
-  card().vdSoftPlant = { ...card().vdSoftPlant, items: [earlier], dropped: ['sofa', 'table'] };
+  const gone = softPlantItemDefaults({ id: 'b', sourceNodeId: 'gone' });
+  card().vdSoftPlant = { ...card().vdSoftPlant, items: [earlier, gone], dropped: ['sofa', 'table'] };
   await putNode({
     id: 'lamp',
     type: 'image',
@@ -99,13 +100,16 @@ test('what a picture shows that says nothing of it is called no sofa, but as the
   await userEvent.click(page.getByRole('button', { name: '＋ 添加商品' }));
   await userEvent.keyboard('{Escape}');
   await userEvent.fill(page.getByLabelText(/^名称/).last(), '地毯');
-  await press('第 3 件选图');
+  await press('第 4 件选图');
   await press(/^IMG_2041/);
-  await press('第 1 件选图');
-  await press(/^床头柜 点选使用/);
+  for (const row of ['第 1 件选图', '第 2 件选图']) {
+    await press(row);
+    await press(/^床头柜 (点选使用|已连入)/);
+  }
   await press('保存');
   expect(items()).toMatchObject([
     { sourceNodeId: 'table', name: '地毯' },
+    { sourceNodeId: 'table', category: '床头柜', name: '' },
     { sourceNodeId: 'lamp', category: '家具', name: '' },
     { sourceNodeId: 'lamp', category: '家具', name: '地毯' },
   ]);
@@ -283,12 +287,28 @@ test('a product that gets another place while it is being placed is still to be 
   await press('生成未植入项（1 张）');
   // Its picture has come, and nothing goes on any more.
   await expect.poll(() => [nodes.length, workOn(card())]).toEqual([5, undefined]);
-  const again = { status: 'pending', box: [0.5, 0.5, 0.9, 0.9].map((side) => expect.closeTo(side, 1)) };
-  expect(plantingOf(card()).items).toMatchObject([again]);
+  expect(plantingOf(card()).items).toMatchObject([{ status: 'pending', resultId: '' }]);
+});
+
+test('a product that got its place while another one was being made is not bought again after an undo and a redo', async () => {
+  openSoftPlantEditor(card());
+  engine.fates.push(async (call) => {
+    await userEvent.click(page.getByRole('button', { name: '框选落位' }).last());
+    await draw([0.5, 0.5], [0.9, 0.9]);
+    return makeBlue(call);
+  }, makeBlue);
+  await press('生成未植入项（2 张）');
+  await expect.poll(() => [engine.calls.length, workOn(card())]).toEqual([2, undefined]);
+  const places = () => plantingOf(card()).items.map(({ status, box }) => [status, !!box]);
+  const placed = [
+    ['done', false],
+    ['done', true],
+  ];
+  expect(places()).toEqual(placed);
   await undo();
-  expect(plantingOf(card()).items).toMatchObject([{ status: 'done' }]);
+  expect(places()[1]).toEqual(['done', false]);
   await redo();
-  expect(plantingOf(card()).items).toMatchObject([again]);
+  expect(places()).toEqual(placed);
 });
 
 test('a place that is drawn on a plan while its rendering is made stays on the plan, and nothing is placed twice', async () => {

@@ -8,15 +8,8 @@ import { fileTitle } from '../../../contract/file-names';
 import { answered } from '../../../contract/outcome';
 import type { SoftItem } from '../../furnishing/items';
 import { isSoftNode } from '../../furnishing/soft-node';
-import {
-  ANY_FURNITURE,
-  describedBy,
-  NOT_PLACED,
-  pictureKeyOf,
-  type SoftPlantItem,
-  softPlantItemDefaults,
-} from '../planting';
-import { labelOf, softPlantSourceRecord } from '../soft-plant-node';
+import { ANY_FURNITURE, describedBy, NOT_PLACED, type SoftPlantItem, softPlantItemDefaults } from '../planting';
+import { labelOf, softPlantItemHasImage, softPlantSourceRecord } from '../soft-plant-node';
 import { softPlantFileThumb } from './thumbnails';
 
 /** The products of the furnishing lists on the canvas that have a picture. */
@@ -56,8 +49,8 @@ type Product = Partial<Pick<SoftPlantItem, 'productImage' | 'productThumb' | 'so
  * that says nothing leaves the kind of thing as it was.
  */
 function take(item: SoftPlantItem, product: Product, label: string): void {
-  // Nothing has been said by a picture of what has never had one.
-  const isNew = !item.said && !pictureKeyOf(item).trim();
+  // Nothing is known to have been said by a picture that is not there.
+  const isNew = !item.said && !softPlantItemHasImage(item);
   const before = isNew ? softPlantItemDefaults() : (item.said ?? saidEarlier(item));
   const said = describedBy(label);
   if (!isNew && !said.name && said.category === ANY_FURNITURE) said.category = before.category;
