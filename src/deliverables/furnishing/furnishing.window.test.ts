@@ -160,38 +160,23 @@ test('what is typed after a press on a number takes its place; a further press a
   expect(live().vdSoft.items).toMatchObject([{ qty: 3, price: 12_000 }]);
 });
 
-test('Ctrl+Z takes back what was done last, be it typed, added or deleted', async () => {
-  openSoftEditor(await putList({ name: '沙发', price: 9 }, { name: '落地灯' }, { name: '边几' }));
-  const price = page.getByLabelText('单价').first();
-  const state = () => [page.getByLabelText('名称').all().length, (price.element() as HTMLInputElement).value];
-  const back = async (...states: unknown[]) => {
-    for (const each of states) {
-      await userEvent.keyboard('{Control>}z{/Control}');
-      await expect.poll(state).toEqual(each);
-    }
-  };
-  const type = async (text: string) => {
-    await userEvent.click(price);
-    await userEvent.keyboard(text);
-    await userEvent.click(page.getByRole('heading'));
-  };
-  await type('12');
+test('deletions that were the last things done are what Ctrl+Z takes back', async () => {
+  openSoftEditor(await putList({ name: '沙发' }, { name: '落地灯' }, { name: '边几' }));
+  await page.getByLabelText('单价').first().fill('12');
   for (let times = 0; times < 2; times += 1)
     await page.getByRole('button', { name: '删除', exact: true }).last().click();
-  await type('34');
-  await press('＋ 添加软装');
-  expect(state()).toEqual([2, '34']);
-  await page.getByLabelText('空间').fill('客厅');
-  await back([2, '34'], [1, '34'], [1, '12'], [2, '12'], [3, '12'], [3, '9']);
+  for (let times = 0; times < 2; times += 1) await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(page.getByLabelText('单价').first()).toHaveValue('12');
+  // A price that was mistyped since goes first; what was deleted before it has its button.
   await page.getByRole('button', { name: '删除', exact: true }).last().click();
-  await type('56');
+  await page.getByLabelText('单价').first().fill('99');
+  await userEvent.click(page.getByRole('heading'));
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(page.getByLabelText('单价').first()).toHaveValue('12');
+  expect(page.getByLabelText('名称').all()).toHaveLength(2);
   await press('撤销删除');
-  await page.getByRole('button', { name: '删除', exact: true }).last().click();
-  // The browser cannot take back what has been written in full.
-  await type('1.2万');
-  await back([3, '12000']);
   await press('保存');
-  expect([names(live()), live().vdSoft.items[0]?.price]).toEqual([['沙发', '落地灯', '边几'], 12_000]);
+  expect(names(live())).toEqual(['沙发', '落地灯', '边几']);
 });
 
 test('after a crash the user goes on with a list that was being edited, and with what has been found since', async () => {

@@ -1,4 +1,4 @@
-import { isSame, merged } from '../../../canvas/editing/writing/merged';
+import { isSame } from '../../../canvas/editing/writing/merged';
 import { followMutations } from '../../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../../canvas/stage/canvas-node';
 import { nodeNow } from '../../../canvas/stage/node-list';
@@ -44,20 +44,14 @@ export interface Editing {
   search(item: SoftItem): Promise<void>;
 }
 
-/** A row was added or deleted. */
-interface RowStep {
-  before: SoftItem[];
-  after: SoftItem[];
-  /** The fields in which the user has typed since then, with what stood there before and after it. */
-  typed: Map<HTMLInputElement, { before: string; after: string }>;
-}
-
 /** A list as it is being edited: a copy, which the node gets in the end. `draw` is called after each change. */
 export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void) {
   const { vdId: nodeId } = node;
   const live = () => nodeNow(node);
   const searched = new Set<string>();
-  const rowSteps: RowStep[] = [];
+  /** The last one is put back first. */
+  const deleted: { item: SoftItem; place: number }[] = [];
+  let isDeletionLast = false;
   let toldAt = 0;
 
   const editing = {
@@ -75,26 +69,11 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
       return isExtracting(live());
     },
     get hasDeleted() {
-      return rowSteps.some(isDeletion);
+      return deleted.length > 0;
     },
-    /**
-     * A row was added or deleted last. What has been typed since then, the browser takes back before; it cannot where something
-     * else has been written over it, such as 12000 for 1.2万.
-     */
-    get isRowLast() {
-      const typed = [...(rowSteps.at(-1)?.typed ?? [])];
-      const isDone = typed.every(
-        ([field, { before, after }]) => before === after || field.value !== after || !field.isConnected,
-      );
-      return rowSteps.length > 0 && isDone;
-    },
-    /** The user is about to type, or has typed. */
-    type({ target, type }: Event) {
-      const typed = rowSteps.at(-1)?.typed;
-      if (!typed || !(target instanceof HTMLInputElement)) return;
-      const { value } = target;
-      const { before, after } = typed.get(target) ?? { before: value, after: value };
-      typed.set(target, { before: type === 'input' || value === after ? before : value, after: value });
+    /** Deleting rows, or putting them back, was the last thing that the user has done. */
+    get isDeletionLast() {
+      return isDeletionLast && editing.hasDeleted;
     },
     isSearched: ({ id }: SoftItem) => searched.has(id),
     held: () => live().vdSoft,
@@ -102,17 +81,27 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
       // Whoever goes on by hand has done with what failed.
       const isRead = performance.now() - toldAt > READING;
       if (editing.told.tone === 'failed' && isRead) editing.told = { words: '', tone: 'done' };
+      isDeletionLast = false;
       take(fields);
     },
     changeItem: ({ id }: SoftItem, fields: Partial<SoftItem>) =>
       editing.change({ items: withChange(editing.list.items, id, fields) }),
-    add: () => changeRows([...editing.list.items, newSoftItem()]),
+    add: () => editing.change({ items: [...editing.list.items, newSoftItem()] }),
     remove(item: SoftItem) {
+      const { items } = editing.list;
+      deleted.push({ item, place: items.indexOf(item) });
       editing.told = { words: `已删除「${item.name || '未命名软装'}」`, tone: 'done' };
-      changeRows(editing.list.items.filter((other) => other !== item));
+      editing.change({ items: items.filter((other) => other !== item) });
+      isDeletionLast = true;
     },
-    putBack: () => takeBack(rowSteps.findLast(isDeletion)),
-    undoRow: () => takeBack(rowSteps.at(-1)),
+    putBack() {
+      const last = deleted.pop();
+      if (!last) return;
+      const items = editing.list.items.toSpliced(last.place, 0, last.item);
+      tell('', 'done');
+      editing.change({ items });
+      isDeletionLast = true;
+    },
     async extract() {
       await beginOrCancel(live(), extractAll);
     },
@@ -146,18 +135,6 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     }
     const { ending, message } = await extractSoftItemsForNode(live(), editing.target ?? undefined);
     tell(message, ending === 'made' || ending === 'cancelled' ? 'done' : 'failed');
-  }
-
-  function changeRows(after: SoftItem[]): void {
-    rowSteps.push({ before: editing.list.items, after, typed: new Map() });
-    editing.change({ items: after });
-  }
-
-  function takeBack(step?: RowStep): void {
-    if (!step) return;
-    rowSteps.splice(rowSteps.indexOf(step), 1);
-    tell('', 'done');
-    editing.change({ items: merged(step.after, editing.list.items, step.before) });
   }
 
   /** What comes by itself is no answer to what was told. */
@@ -196,8 +173,4 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     else if (editing.told.tone === 'busy') tell('', 'done');
   });
   return editing;
-}
-
-function isDeletion({ before, after }: RowStep): boolean {
-  return after.length < before.length;
 }

@@ -33,17 +33,15 @@ export function openSoftEditor(node: SoftNode): void {
       closed: editing.end,
       commands: [
         {
-          id: 'undo-row',
-          label: '撤销',
+          id: 'put-back',
+          label: '撤销删除',
           keys: ['Ctrl+Z'],
-          reach: 'fields',
-          when: () => editing.isRowLast,
-          run: editing.undoRow,
+          when: () => editing.isDeletionLast,
+          run: editing.putBack,
         },
       ],
     });
     shell.mask.classList.add('soft-editor');
-    for (const event of ['beforeinput', 'input']) shell.mask.addEventListener(event, editing.type);
     const renderings = openRenderings(shell.stage, () => editing.sources, draw);
     draw();
     void cutOutMissing();
