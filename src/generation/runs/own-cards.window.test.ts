@@ -16,6 +16,8 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNodes } from '../../orders/retrying/retry';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
+import { putBackResult } from '../../orders/undone/put-back';
+import { undoneResults } from '../../orders/undone/undone-results';
 import { changeParams } from '../controls/edits';
 import type { GeneratorNode } from '../generator/generator-node';
 import { generationResultContext } from '../results/generation-context';
@@ -244,6 +246,18 @@ test('what has failed once more is undone by itself: its earlier card is there a
   expect([resultsOf(generator).length, cards().map(({ vdId }) => vdId)]).toEqual([2, [later?.vdId]]);
   for (const step of [undo, undo]) await step();
   expect([resultsOf(generator).length, cards()]).toEqual([0, []]);
+});
+
+test('a picture that an undo has taken off is put back where it was: its card gives way', async () => {
+  const generator = await putGenerator(2, { concurrency: 1 });
+  engine.fates = [comes, refused];
+  await runAll(generator);
+  const places = () => canvasNodes().map((node) => node.position());
+  await goOn(generator);
+  const before = places();
+  await undo();
+  for (const picture of undoneResults()) await putBackResult(picture);
+  expect([standing(), places()]).toEqual([['picture'], before]);
 });
 
 test.each([

@@ -2,9 +2,9 @@ import { addToCapture, beginCreationCapture } from '../../canvas/editing/history
 import { select } from '../../canvas/editing/selection/selection';
 import { withAbsentEnds } from '../../canvas/graph/absent-ends';
 import { restoreGraphEdges } from '../../canvas/graph/open-graph';
-import { afterMutation } from '../../canvas/stage/after-mutation';
+import { afterMutation, refreshCanvas } from '../../canvas/stage/after-mutation';
 import { nodeKind } from '../../canvas/stage/node-kinds';
-import { nodeIndex, rebuildNodeIndex } from '../../canvas/stage/node-list';
+import { nodeIndex } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { raise } from '../../canvas/stage/stacking';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
@@ -23,8 +23,9 @@ export async function putBackResult(record: NodeRecord): Promise<void> {
   const capture = beginCreationCapture();
   const node = await nodeKind(record.type)?.build(record, { deferMedia: true });
   if (!node || showing.aborted) return;
+  // A card that stands there for it gives way.
+  refreshCanvas();
   node.position(freePlaceAt(fastVisualNodeRect(node), node));
-  rebuildNodeIndex();
   raise([node]);
   const generatorId = asText(asRecord(record.generationContext).generatorId);
   const role = generatorId ? 'result' : 'flow';
