@@ -25,6 +25,8 @@ test.each([
       '企业微信20260614-101122@2x',
       'QQ图片20260614101122',
       'mmexport1718331234567',
+      'IMG-20260301-WA0001',
+      'WhatsApp Image 2026-03-01 at 10.20.30',
       '3f2a9c1e-77aa-4b1c-9dde-0a1b2c3d4e5f',
       '1040g2sg31c5k8qv0ma005n',
       'ChatGPT Image 2026年3月1日 10_20_30',
@@ -92,6 +94,8 @@ test('what the user has written stays whole, with its numbers, whatever stands i
     'Sea Scene 301',
     'Image Lounge 3',
     '地毯 2000x3000',
+    'rug-2000x3000-beige',
+    'living-room-a1b2',
   ];
   expect(names.map(wordsOfUser)).toEqual(names);
 });

@@ -3,13 +3,13 @@ const WORD = `(?:${[
   '企业微信|微信|QQ|钉钉|飞书|(?:屏幕|网页)?(?:图片|照片|截图|截屏|快照)(?:编辑)?',
   '场景号?|视图|相机|摄影机|未命名|未标题|无标题|上午|下午',
   String.raw`(?<!\p{L})(?:${[
-    'IMG(?:_E)?|MG|DSC[FN]?|DJI|PXL|MVIMG|GOPR|mmexport|wx_camera|WeChat|ChatGPT|Image|Photo|Picture|Pic|Scan',
-    'Screen|(?:Screen)?shot|Snipaste|PixPin|Enscape|D5|Render|Lumion|(?:VRay)?Cam(?:era)?|Scene|Untitled',
-    'at|am|pm|HDR|edited|copy|com[.][a-z.]+',
+    'IMG(?:_E)?|MG|DSC[FN]?|DJI|PXL|VID|MVIMG|GOPR|mmexport|wx_camera|WeChat|WhatsApp|WA|ChatGPT',
+    'Image|Photo|Picture|Pic|Scan|Screen|(?:Screen)?shot|Snipaste|PixPin',
+    'Enscape|D5|Render|Lumion|(?:VRay)?Cam(?:era)?|Scene|Untitled|at|am|pm|HDR|edited|copy|com[.][a-z.]+',
   ].join('|')})(?!\p{L})`,
 ].join('|')})`;
 /** What shops and chat programs call their pictures. */
-const CODE = String.raw`(?<![\w-])(?:[\w-]*!!\d{6}[\w.-]*|(?=[\w-]*\d[a-z]+\d)[\w-]{16,})(?![\w-])`;
+const CODE = String.raw`(?<![\w-])(?:[\w-]*!!\d{6}[\w.-]*|[\da-f-]{32,}|(?=\w*\d[a-z]+\d)[a-z\d]{16,})(?![\w-])`;
 const TIME = String.raw`\d[\d年月日_.:-]{3,}`;
 
 const THEIRS = new RegExp(String.raw`${WORD}|${CODE}|(?<!\p{L})[a-z]{1,2}\d{5,}|@\dx`, 'giu');

@@ -24,7 +24,9 @@ import { layoutPageFile } from '../books/pages/draw-to-file';
 import { takeBook } from '../books/plan/book';
 import { layoutPageCopy, setLayoutPageCopy } from '../books/plan/page-copy';
 import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
+import { generateLayoutBookCopy } from '../copywriting/write-book';
 import { newSoftItem } from '../furnishing/items';
+import { softVisionTarget } from '../furnishing/vision-choices';
 import { startDeliverables } from '../start-deliverables';
 import { openLayoutEditor } from './open-book-editor';
 
@@ -259,6 +261,29 @@ test('Ctrl+Z takes back the latest step alone: a picture taken out or moved, the
   for (const _ of states.slice(1)) await userEvent.keyboard('{Control>}z{/Control}');
   await press('保存');
   expect(titles(live())).toEqual(['同事的标题', '主卧', '书房']);
+});
+
+test('it takes back all texts of this book, also where a model writes another one meanwhile', async () => {
+  const until = (count: number) => expect.poll(() => engine.calls.length).toBe(count);
+  const answer: (() => void)[] = [];
+  const later = () => new Promise<void>((resolve) => answer.push(resolve));
+  says('另一册的概念', later());
+  for (const words of ['光从湖面折入。', copy('湖光')]) says(words);
+  says(copy('灯下'), later());
+  for (const words of ['甲', '乙', '丙', '窗前']) says(copy(words));
+  const other = generateLayoutBookCopy(await putBook(), softVisionTarget());
+  await until(1);
+  book = `${book} again`;
+  openLayoutEditor(await putBook({ concept: '我写的概念。', pageCopy: [{ start: 0, title: '旧文', body: '' }] }));
+  await press(/^生成整册文案/);
+  await until(4);
+  answer.shift()?.();
+  await other;
+  answer.shift()?.();
+  await status().toHaveTextContent('按 Ctrl+Z 换回原来的文案');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await press('保存');
+  expect([live().vdLayout.concept, ...titles(live())]).toEqual(['我写的概念。', '旧文', '主卧', '书房']);
 });
 
 test('nothing more is bought for a book that has been deleted, nor by a press that was meant for the end', async () => {

@@ -32,8 +32,8 @@ type Copy = { concept: string } | { page: PageWords };
 /** A book as it was, and as it is with a further text. */
 type BookChange = [was: LayoutConfig, is: LayoutConfig];
 
-/** What is being written now: each further text belongs to the same undo step, until that is undone. */
-let latest: { run: string; step: OwnStep<LayoutConfig>; texts: BookChange[] } | undefined;
+/** What is written in one go, by its name: each further text belongs to the same undo step, until that is undone. */
+const written = new Map<string, { step: OwnStep<LayoutConfig>; texts: BookChange[] }>();
 
 /** What models write for books gets there through crashes, too. */
 export function startCopywriting(): void {
@@ -48,7 +48,7 @@ export function startCopywriting(): void {
 
 /** What was written in one go, text by text. */
 export function textsOf(run: string): readonly BookChange[] {
-  return latest?.run === run ? latest.texts : [];
+  return written.get(run)?.texts ?? [];
 }
 
 function putCopy(place: CopyPlace, copy: Copy, asked?: number): void {
@@ -60,12 +60,14 @@ function putCopy(place: CopyPlace, copy: Copy, asked?: number): void {
   // None of the page's pictures is left.
   if (after === before) return;
   changeBook(node, after);
-  if (latest?.run === run && latest.step.isDone) {
-    latest.step.add(before, after);
-    latest.texts.push([before, after]);
+  const earlier = written.get(run);
+  if (earlier?.step.isDone) {
+    earlier.step.add(before, after);
+    earlier.texts.push([before, after]);
   } else {
-    latest = { run, step: bookStep(bookId, before, after), texts: [[before, after]] };
-    pushUndoCommand(latest.step, asked);
+    const step = bookStep(bookId, before, after);
+    written.set(run, { step, texts: [[before, after]] });
+    pushUndoCommand(step, asked);
   }
   afterMutation();
 }

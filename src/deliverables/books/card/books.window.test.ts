@@ -11,7 +11,6 @@ import { givePictures } from '../../../canvas/editing/taking/picture-targets';
 import { createGraphEdge, removeEdges } from '../../../canvas/graph/edge-changes';
 import { graphStore, newGraphStore } from '../../../canvas/graph/open-graph';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
-import { clearScene } from '../../../canvas/stage/clearing';
 import { historyDepth, redo, undo } from '../../../canvas/stage/history/history';
 import { nodeKind } from '../../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../../canvas/stage/node-list';
@@ -236,10 +235,10 @@ test('a book that a generator feeds has what that has made by now, without what 
   // In another project, there is neither the generator nor what it has made.
   select(card);
   const template = captureSelectionTemplate();
-  clearScene();
   openProject('公寓');
   const [copy] = (await instantiateTemplate(template)).filter(isLayoutNode);
   if (!copy) throw new Error('no book');
+  deleteNodes(new Set(['render', '甲', '乙', '丙']));
   takeResults(copy);
   expect(labels(copy)).toBe('乙丙');
 });
@@ -341,22 +340,20 @@ test('a book is written as it was stored, and its copy shows the copies of its p
   select(card);
 });
 
-test('a copy of a book drops what is deleted from the canvas, as the original does', async () => {
-  setSelection([await putPicture('甲'), await putPicture('乙'), await putPicture('丙')], true);
-  const original = makeBook();
-  select(original);
+test('a copy of a book keeps what the client has seen, whatever its generator makes, and without that', async () => {
+  await putNode({ id: 'render', type: 'generator', x: 0, y: 900 });
+  const render = (id: string, version: number) =>
+    putPicture(id, { generationContext: { generatorId: 'render', generationRunId: id, version, cameraIndex: 0 } });
+  await render('甲', 1);
+  setSelection(canvasNodes().filter(({ vdId }) => vdId === 'render'));
+  select(makeBook());
   await duplicateSelection();
-  const books = () => canvasNodes().filter(isLayoutNode).map(labels);
-  expect(books()).toEqual(['甲乙丙', '甲乙丙']);
-  deleteNodes(new Set(['甲']));
-  expect(books()).toEqual(['乙丙', '乙丙']);
-  await undo();
-  expect(books()).toEqual(['甲乙丙', '甲乙丙']);
-  await undo();
-  expect([books(), graphStore().edges.size]).toEqual([['甲乙丙'], 3]);
-  await redo();
-  deleteNodes(new Set(['乙']));
-  expect(books()).toEqual(['甲丙', '甲丙']);
+  await render('乙', 2);
+  const books = canvasNodes().filter(isLayoutNode);
+  books.forEach(takeResults);
+  expect(books.map(labels)).toEqual(['甲乙', '甲']);
+  deleteNodes(new Set(['render']));
+  expect(books.map(labels)).toEqual(['', '甲']);
 });
 
 test('a book that goes to another project is called like that, unless the designer has named it', async () => {

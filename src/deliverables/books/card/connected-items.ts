@@ -1,5 +1,4 @@
-import { edgesInto, graphInputNodesForPort, sourcesAt } from '../../../canvas/graph/connected';
-import { connectMerged } from '../../../canvas/graph/edge-changes';
+import { graphInputNodesForPort, sourcesAt } from '../../../canvas/graph/connected';
 import { picturesGiven } from '../../../canvas/graph/given-pictures';
 import { isGroupNode } from '../../../canvas/kinds/groups/group-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
@@ -112,17 +111,6 @@ export function removeDisconnected(card: LayoutNode, { from, port }: Input): Los
   if (items.length === before.items.length || port !== 'media') return undefined;
   const { vdLayout: after } = card;
   return { putBack: (again) => changeBook(again, mergedBook(after, again.vdLayout, before)) };
-}
-
-/** A copied book has its pictures as long as the original has: they go with their lines. */
-export function connectWithPictures(card: LayoutNode): void {
-  const connected = new Set(edgesInto(card).map(({ from }) => from));
-  for (const { fedBy, sourceNodeId } of card.vdLayout.items) {
-    const from = fedBy || sourceNodeId;
-    if (!from || connected.has(from) || !presentNode(from)) continue;
-    connected.add(from);
-    connectMerged({ from, to: card.vdId, port: 'media', role: 'flow' });
-  }
 }
 
 /** Gives a card another book, and draws it anew. The caller ends the change. */

@@ -10,7 +10,7 @@ import { WRITING_STEP } from '../../copywriting/writing-step';
 import { withCurrentItems } from '../config/items';
 import { storedLayoutConfig } from '../config/layout-config';
 import { presentLayout } from '../plan/book';
-import { addConnected, bookOf, connectWithPictures, removeDisconnected } from './connected-items';
+import { addConnected, bookOf, removeDisconnected } from './connected-items';
 import { bookName, describeLayout, PAGE_PLACE, rebuildLayoutNode } from './layout-card';
 import { isLayoutNode, type LayoutNode } from './layout-node';
 import { openBook } from './open-book';
@@ -45,7 +45,7 @@ export const layoutKind: NodeKind<LayoutNode> = {
   hasRoomForPictures: (card, zone, nodes) =>
     nodes.length === 0 || FED_WITH_PICTURES.hasRoomForPictures(card, zone, nodes),
   pictures: { picture: () => '', handedOn: pageAsPicture },
-  graph: { inputAdded: addConnected, broughtAgain, inputRemoved: removeDisconnected, copied: connectWithPictures },
+  graph: { inputAdded: addConnected, broughtAgain, inputRemoved: removeDisconnected },
   work: WRITING_STEP,
   words: {
     describe(card) {

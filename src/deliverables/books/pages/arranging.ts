@@ -14,28 +14,21 @@ export interface PageSpace extends Size {
 }
 
 /** Places for pictures and words, from the space's corner. */
-interface Arranged<Picture = Box> {
-  boxes: Picture[];
+interface Arranged {
+  boxes: Box[];
   words: Box;
 }
 
-interface Way extends Arranged<Placed> {
+interface Way extends Arranged {
   /** What the pictures' area counts here. */
   likes: number;
   /** What stays free between pictures and margin, below the words. */
   hole: number;
 }
 
-/** A picture by its place among all, and its shape: its width for a height of 1. */
-interface Picture {
-  place: number;
-  shape: number;
-}
-
-/** Columns stand in a row; in each, pictures stand below each other. */
-type Column = readonly Picture[];
+/** Columns stand in a row; in each, pictures stand below each other. Shapes are widths for a height of 1. */
+type Column = readonly number[];
 type Row = readonly Column[];
-type Placed = Box & Pick<Picture, 'place'>;
 
 /** Between pictures and words. */
 const BESIDE = 48;
@@ -79,7 +72,7 @@ const EXACT = 2;
 export function arrangePage(shapes: readonly number[], space: PageSpace): Arranged {
   const { width, height } = space;
   const areAlike = Math.max(...shapes) / Math.min(...shapes) < SAME_SHAPE;
-  const none: Arranged<Placed> = { boxes: [], words: { x: 0, y: 0, width, height } };
+  const none: Arranged = { boxes: [], words: { x: 0, y: 0, width, height } };
   const bests = (areAlike ? [MOST_UNEVEN, SAME_SIZE] : [MOST_UNEVEN]).map((mostUneven) => ({
     mostUneven,
     arranged: none,
@@ -101,8 +94,10 @@ export function arrangePage(shapes: readonly number[], space: PageSpace): Arrang
   }
   const [largest = none, even = largest] = bests.map(({ arranged }) => arranged);
   const { boxes, words } = sumOf(even.boxes, areaOf) < MUCH_SMALLER * sumOf(largest.boxes, areaOf) ? largest : even;
-  const inOrder = boxes.toSorted((one, other) => one.place - other.place);
-  return { boxes: inOrder.map(({ place: _, ...box }) => box), words };
+  // Those of one shape are read row by row, also where they stand in columns.
+  const isOneShape = new Set(shapes.map((shape) => shape.toFixed(2))).size === 1;
+  const inRows = (one: Box, other: Box) => Math.round(one.y - other.y) || one.x - other.x;
+  return { boxes: isOneShape ? boxes.toSorted(inRows) : boxes, words };
 }
 
 function waysToPlace(rows: readonly Row[], space: PageSpace): Way[] {
@@ -113,27 +108,18 @@ function waysToPlace(rows: readonly Row[], space: PageSpace): Way[] {
   ];
 }
 
-/**
- * All ways to part pictures: each begins a row, stands beside the one before, or below one that has none there. Columns of two
- * beside each other are read row by row.
- */
+/** All ways to part pictures: each begins a row, begins a column in it, or stands below the one before, of which there is one. */
 function partings(shapes: readonly number[]): Row[][] {
   let all: Row[][] = [[]];
-  for (const [place, shape] of shapes.entries()) {
-    const picture = { place, shape };
+  for (const shape of shapes) {
     all = all.flatMap((rows) => {
       const above = rows.slice(0, -1);
-      const row = rows.at(-1) ?? [];
-      const isBeside = row.at(-1)?.at(-1)?.place === place - 1;
-      const last = row.findLastIndex(({ length }) => length > 1);
-      const below = row.flatMap((column, at) => {
-        const [, left] = row[at - 1] ?? [];
-        const isRead = !left || (column[0]?.place ?? 0) < left.place;
-        return at > last && isRead ? [row.with(at, [...column, picture])] : [];
-      });
+      const row = rows.at(-1);
+      const column = row?.at(-1);
       return [
-        [...rows, [[picture]]],
-        ...[...(isBeside ? [[...row, [picture]]] : []), ...below].map((next) => [...above, next]),
+        [...rows, [[shape]]],
+        ...(row ? [[...above, [...row, [shape]]]] : []),
+        ...(row && column?.length === 1 ? [[...above, [...row.slice(0, -1), [...column, shape]]]] : []),
       ];
     });
   }
@@ -232,11 +218,11 @@ function widthOf(row: Row, { gap, strip }: PageSpace) {
 
 /** Of the pictures in a column that is 1 wide. */
 function highOf(column: Column): number {
-  return sumOf(column, ({ shape }) => 1 / shape);
+  return sumOf(column, (shape) => 1 / shape);
 }
 
 /** Rows of the same width, as large as they fit into the space. */
-function placeRows(rows: readonly Row[], space: PageSpace): Size & { boxes: Placed[]; heights: number[] } {
+function placeRows(rows: readonly Row[], space: PageSpace): Size & { boxes: Box[]; heights: number[] } {
   const { gap, strip } = space;
   const widths = rows.map((row) => widthOf(row, space));
   const between = rows.length * strip + (rows.length - 1) * gap;
@@ -252,14 +238,14 @@ function placeRows(rows: readonly Row[], space: PageSpace): Size & { boxes: Plac
   return { boxes, heights, width, height: y - gap };
 }
 
-function placeRow(row: Row, top: number, high: number, { gap, strip }: PageSpace, from = 0): Placed[] {
+function placeRow(row: Row, top: number, high: number, { gap, strip }: PageSpace, from = 0): Box[] {
   let x = from;
   return row.flatMap((column) => {
     const [left, width] = [x, (high - (column.length - 1) * (strip + gap)) / highOf(column)];
     x += width + gap;
     let y = top;
-    return column.map(({ place, shape }) => {
-      const box = { place, x: left, y, width, height: width / shape };
+    return column.map((shape) => {
+      const box = { x: left, y, width, height: width / shape };
       y += box.height + strip + gap;
       return box;
     });

@@ -127,12 +127,17 @@ export function wordsAmongAll(book: LayoutConfig, shown: LayoutConfig): LayoutPa
 /** Words, and all the pictures for which they were written. */
 type KnownCopy = LayoutPageCopy & { pictures: string[] };
 
-/** Earlier versions have noted where the page began: what was written then is for it, up to the next text. */
+/**
+ * Earlier versions have noted a place. What begins a page is for all of it; any other was written before the pages were
+ * parted anew, and is for its own picture.
+ */
 function copiesOf(layout: LayoutConfig): KnownCopy[] {
   const { capacity } = layoutGridSpec(layout);
-  return inOrder(layout.pageCopy).map((copy, place, all) => {
-    const end = Math.min(copy.start + capacity, all[place + 1]?.start ?? Number.POSITIVE_INFINITY);
-    return { ...copy, pictures: copy.pictures ?? layout.items.slice(copy.start, end).map(keyOf) };
+  return inOrder(layout.pageCopy).flatMap((copy) => {
+    const { start, pictures } = copy;
+    if (!pictures && !saysSomething(copy)) return [];
+    const end = start + (start % capacity === 0 ? capacity : 1);
+    return { ...copy, pictures: pictures ?? layout.items.slice(start, end).map(keyOf) };
   });
 }
 

@@ -130,7 +130,13 @@ test('where two texts have as many pictures on a page, the earlier one stands th
   expect(titlesOf(withItems(book, book.items.slice(2)))).toEqual(['一', '二']);
 });
 
-test('a place that earlier versions have noted begins its page, also where pictures before it had gone', () => {
+test('a page has what earlier versions have noted for its place, and not what one of its pictures had alone before', () => {
+  const pageCopy = [0, 1, 2, 5].map((start) => ({ start, title: `第 ${start} 处`, body: '' }));
+  const book = { ...layoutConfigDefaults(named('甲乙丙丁戊己庚')), pageCopy };
+  expect(titlesOf(withKnownWords(book))).toEqual(['第 0 处', '第 5 处']);
+});
+
+test('words of earlier versions stay at their pictures, also where others before these had gone', () => {
   const texts = [
     { start: 3, title: '一', body: '' },
     { start: 7, title: '二', body: '' },
