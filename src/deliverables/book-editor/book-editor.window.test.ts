@@ -19,9 +19,10 @@ import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { asDataURL } from '../../shell/workers/off-screen';
 import type { ChatMessage } from '../../tools/asking/vision-question';
+import { takeResults } from '../books/card/connected-items';
 import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
 import { layoutPageFile } from '../books/pages/draw-to-file';
-import { takeBook } from '../books/plan/book';
+import { presentLayout, takeBook } from '../books/plan/book';
 import { layoutPageCopy, setLayoutPageCopy } from '../books/plan/page-copy';
 import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
 import { generateLayoutBookCopy } from '../copywriting/write-book';
@@ -284,6 +285,30 @@ test('it takes back all texts of this book, also where a model writes another on
   await userEvent.keyboard('{Control>}z{/Control}');
   await press('保存');
   expect([live().vdLayout.concept, ...titles(live())]).toEqual(['我写的概念。', '旧文', '主卧', '书房']);
+});
+
+test('words that a model has replaced do not come back when their room is rendered once more', async () => {
+  await putNode({ id: 'render', type: 'generator', x: 0, y: 900 });
+  await putNode({ id: book, type: 'layout', x: 900, y: 900, layout: {} });
+  connect({ from: 'render', to: book, port: 'media' });
+  const render = async (id: string, version: number) => {
+    const made = await putPhotograph({ id, room: '客厅', label: '客厅' }, `#ff88${version}0`);
+    Object.assign(made, { vdGenerationContext: { generatorId: 'render', generationRunId: id, version } });
+    takeResults(live());
+  };
+  const shown = () => titles({ vdLayout: presentLayout(live()) } as LayoutNode);
+  await render('甲', 1);
+  await render('乙', 2);
+  live().vdLayout = { ...live().vdLayout, columns: 1, pageCopy: [{ start: 0, title: '旧文', body: '' }] };
+  deleteNodes(new Set(['甲']));
+  expect(shown()).toEqual(['旧文']);
+  for (const words of ['光从湖面折入。', copy('湖光')]) says(words);
+  await generateLayoutBookCopy(live(), softVisionTarget());
+  await undo();
+  expect(shown()).toEqual(['旧文']);
+  await redo();
+  await render('丙', 3);
+  expect(shown()).toEqual(['湖光', '客厅']);
 });
 
 test('nothing more is bought for a book that has been deleted, nor by a press that was meant for the end', async () => {

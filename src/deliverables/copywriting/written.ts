@@ -7,7 +7,8 @@ import { bookStep } from '../books/card/book-step';
 import { changeBook } from '../books/card/connected-items';
 import { isLayoutNode } from '../books/card/layout-node';
 import type { LayoutConfig, LayoutItem } from '../books/config/layout-config';
-import { keyOf, type PageWords, withCopyFor } from '../books/plan/page-copy';
+import { presentLayout } from '../books/plan/book';
+import { keyOf, type PageWords, withCopyFor, wordsAmongAll } from '../books/plan/page-copy';
 import { conceptIn, parseLayoutPageCopyAnswer } from './read-copy';
 
 export const COPY_JOB = '版式文案';
@@ -56,7 +57,7 @@ function putCopy(place: CopyPlace, copy: Copy, asked?: number): void {
   const node = nodeById(bookId);
   if (!isLayoutNode(node)) return;
   const { vdLayout: before } = node;
-  const after = withCopy(before, place, copy);
+  const after = withCopy(before, presentLayout(node), place, copy);
   // None of the page's pictures is left.
   if (after === before) return;
   changeBook(node, after);
@@ -76,10 +77,17 @@ function putCopy(place: CopyPlace, copy: Copy, asked?: number): void {
  * The book with a text in its place, and with who has written it. It belongs to the pictures that the model has seen: the book
  * can have other pages by now. Where all of them have gone from it, it is as it was.
  */
-function withCopy(before: LayoutConfig, { picture, others = [], cost }: CopyPlace, copy: Copy): LayoutConfig {
+function withCopy(
+  before: LayoutConfig,
+  shown: LayoutConfig,
+  { picture, others = [], cost }: CopyPlace,
+  copy: Copy,
+): LayoutConfig {
   const book = { ...before, ...(cost && { visionEngine: cost.engineId, visionModel: cost.model }) };
   if ('concept' in copy) return { ...book, concept: copy.concept };
   const pictures = [picture, ...others].flatMap((each) => (each ? keyOf(each) : []));
   const isThere = before.items.some((item) => pictures.includes(keyOf(item)));
-  return isThere ? { ...book, pageCopy: withCopyFor(before, pictures, copy.page) } : before;
+  if (!isThere) return before;
+  const pageCopy = withCopyFor(shown, pictures, copy.page);
+  return { ...book, pageCopy: wordsAmongAll(before, { ...shown, pageCopy }) };
 }

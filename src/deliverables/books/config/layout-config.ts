@@ -25,7 +25,10 @@ export interface LayoutPageCopy {
   start: number;
   /** For which pictures it was written: their nodes or, where they have none, their files. Earlier versions have not noted it. */
   pictures?: string[] | undefined;
-  /** The photographs and rooms of those that have gone: others of these come under the words in their place. */
+  /**
+   * The photographs and rooms of those that have gone: others of these come under the words in their place. Empty once other
+   * words have taken it: then none do.
+   */
   shown?: string[] | undefined;
   title: string;
   body: string;

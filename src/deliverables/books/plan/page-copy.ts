@@ -86,7 +86,6 @@ export function setLayoutPageCopy(layout: LayoutConfig, page: LayoutPage, { titl
 export function withCopyFor(layout: LayoutConfig, pictures: readonly string[], words: PageWords): LayoutPageCopy[] {
   const others = copiesOf(layout).map((copy) => {
     const left = copy.pictures.filter((key) => !pictures.includes(key));
-    // What has given way is not passed on.
     return left.length < copy.pictures.length ? { ...copy, pictures: left, shown: [] } : copy;
   });
   return placed([...others, { ...words, start: 0, pictures: [...pictures] }], layout.items);
@@ -97,8 +96,9 @@ export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutIt
   const stay = new Set(items.map(keyOf));
   const copies = copiesOf(book).map((copy) => {
     const leaving = book.items.filter((item) => copy.pictures.includes(keyOf(item)) && !stay.has(keyOf(item)));
-    const shown = leaving.flatMap(({ photograph, room }) => [photograph, room]);
-    return shown.length > 0 ? { ...copy, shown: distinct([...(copy.shown ?? []), ...shown]) } : copy;
+    const shown = distinct([...(copy.shown ?? []), ...leaving.flatMap(({ photograph, room }) => [photograph, room])]);
+    // None at all is what has given way to other words: that is not passed on.
+    return shown.length > 0 && copy.shown?.length !== 0 ? { ...copy, shown } : copy;
   });
   const known = new Set(copies.flatMap(({ pictures }) => pictures));
   // Pages that nobody has written for do not come under the words of others: they have none, and keep that.
