@@ -1,3 +1,4 @@
+import { standInFor } from '../../canvas/graph/absent-ends';
 import { edgeTargets } from '../../canvas/graph/edges/edges-on-canvas';
 import type { ComingLine } from '../../canvas/graph/edges/flow';
 import { routeBetween } from '../../canvas/graph/edges/routes';
@@ -5,11 +6,13 @@ import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { nodeById } from '../../canvas/stage/node-list';
 import { seenRect } from '../../canvas/stage/scene/hand';
 import type { Box } from '../../canvas/stage/view/boxes';
+import type { ComingNode } from '../../canvas/stage/view/free-place';
+import { randomBase36 } from '../../contract/ids';
 import { openPendingCard } from './pending-card';
 
 /** A place on the canvas that is kept free for a result. */
 export interface PendingPlace {
-  box(): Box;
+  box(): ComingNode;
   /** Leads to it from the node that the result is made from, while that is on the canvas, and past `others` on the way. */
   line(others: readonly Box[]): ComingLine | null;
   /** Somebody works on the result from now on. */
@@ -27,13 +30,17 @@ export function openPendingPlace({ vdId }: CanvasNode, at: Box, making: string, 
   /** Null while it waits for its turn. */
   let seconds: number | null = null;
   const card = openPendingCard(at);
+  const id = `pending${randomBase36(8)}`;
   const count = (passed: number) => {
     seconds = passed;
     card.show(`${verb} · ${which} · 已等待 ${passed}s`, true);
   };
   card.show(`排队中 · ${which}`, false);
   return {
-    box: card.box,
+    box() {
+      const from = (nodeById(vdId) ?? standInFor(vdId))?.vdId ?? vdId;
+      return { ...card.box(), result: { id, from, moveTo: card.moveTo } };
+    },
     line(others) {
       const source = nodeById(vdId);
       if (!source) return null;

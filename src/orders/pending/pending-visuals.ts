@@ -3,8 +3,8 @@ import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { followClear } from '../../canvas/stage/clearing';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
-import { type Box, fastVisualNodeRect } from '../../canvas/stage/view/boxes';
-import { registerComingNodes } from '../../canvas/stage/view/free-place';
+import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
+import { type ComingNode, registerComingNodes } from '../../canvas/stage/view/free-place';
 import { type Point, rafSync } from '../../canvas/stage/view/view';
 import { failureText } from '../../contract/plain';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
@@ -138,6 +138,6 @@ function close(place: PendingPlace): void {
   rafSync();
 }
 
-function pendingBoxes(): Box[] {
+function pendingBoxes(): ComingNode[] {
   return [...pendingVisuals].map(({ box }) => box());
 }

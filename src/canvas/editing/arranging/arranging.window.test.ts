@@ -7,16 +7,22 @@ import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodes } from '../../stage/node-list';
 import { selection } from '../../stage/selection';
 import { fastVisualNodeRect, rectIntersects, unionOf } from '../../stage/view/boxes';
+import { type ComingNode, registerComingNodes } from '../../stage/view/free-place';
 import { seenWorld } from '../../stage/view/on-screen';
-import { setView } from '../../stage/view/view';
+import { type Point, setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes } from '../../test-nodes';
 import { setSelection } from '../selection/selection';
-import { arrangeCanvas } from './arrange';
+import { arrangeCanvas, autoLayoutGraph } from './arrange';
 import { arrangePipelineStages } from './by-stages';
 
 openTestNodes();
-beforeEach(openFreshProject);
+let coming: () => ComingNode[];
+registerComingNodes(() => coming());
+beforeEach(() => {
+  coming = () => [];
+  openFreshProject();
+});
 
 /** Pictures of 600 × 400 points, which are cards of 612 × 408. */
 async function put(id: string, x: number, y: number, source?: string, sy = 1): Promise<void> {
@@ -138,6 +144,29 @@ test('F puts what was made from a picture on its right, around others that lie i
   expect(one[0]).toBe(100 + 612 + 56);
   expect(one[1]).toBeGreaterThanOrEqual(150 + 40 * 408);
   expect(one[1]).toBeLessThan(150 + 40 * 408 + 40);
+});
+
+test.each<[string, () => void]>([
+  ['in a grid', arrangeCanvas],
+  ['by what they feed', () => autoLayoutGraph(canvasNodes())],
+  ['by stages', arrangePipelineStages],
+])('arranged %s, a node takes along what is still being made from it', async (_how, arrange) => {
+  await put('photo', 0, 0);
+  await put('result', 700, 0, 'photo');
+  await put('of another room', 0, 3000);
+  await put('its result', 700, 3000, 'of another room');
+  nodes[0]?.sceneNode.position({ x: 5000, y: 2900 });
+  const place = { x: 5672, y: 2900, width: 612, height: 408 };
+  const moveTo = (corner: Point) => Object.assign(place, corner);
+  coming = () => [{ ...place, result: { id: 'coming', from: 'photo', moveTo } }];
+  setSelection(canvasNodes().slice(0, 1));
+  const before = places();
+  arrange();
+  expect(canvasNodes().some((node) => rectIntersects(fastVisualNodeRect(node), place))).toBe(false);
+  const { photo: [x = 0, y = 0] = [] } = places();
+  expect(Math.hypot(place.x - x, place.y - y)).toBeLessThan(1500);
+  await undo();
+  expect([places(), place]).toEqual([before, { x: 5672, y: 2900, width: 612, height: 408 }]);
 });
 
 test('without anything connected only the view moves', async () => {
