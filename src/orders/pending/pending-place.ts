@@ -7,6 +7,7 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { seenRect } from '../../canvas/stage/scene/hand';
 import type { Box } from '../../canvas/stage/view/boxes';
 import type { ComingNode } from '../../canvas/stage/view/free-place';
+import type { Point } from '../../canvas/stage/view/view';
 import { randomBase36 } from '../../contract/ids';
 import { openPendingCard } from './pending-card';
 
@@ -19,6 +20,8 @@ export interface PendingPlace {
   activate(): void;
   /** The result is there, and is being stored: on a slow disk, that is what is waited for. */
   store(): void;
+  /** The result is this node now: whoever takes back an arrangement moves it in the place's stead. */
+  became(id: string): void;
   /** Another second has passed. */
   tick(): void;
   close(): void;
@@ -31,6 +34,12 @@ export function openPendingPlace({ vdId }: CanvasNode, at: Box, making: string, 
   let seconds: number | null = null;
   const card = openPendingCard(at);
   const id = `pending${randomBase36(8)}`;
+  let resultId = '';
+  const moveTo = (corner: Point) => {
+    const result = nodeById(resultId);
+    if (result) result.position(corner);
+    else card.moveTo(corner);
+  };
   const count = (passed: number) => {
     seconds = passed;
     card.show(`${verb} · ${which} · 已等待 ${passed}s`, true);
@@ -39,7 +48,7 @@ export function openPendingPlace({ vdId }: CanvasNode, at: Box, making: string, 
   return {
     box() {
       const from = (nodeById(vdId) ?? standInFor(vdId))?.vdId ?? vdId;
-      return { ...card.box(), result: { id, from, moveTo: card.moveTo } };
+      return { ...card.box(), result: { id, from, moveTo } };
     },
     line(others) {
       const source = nodeById(vdId);
@@ -51,6 +60,9 @@ export function openPendingPlace({ vdId }: CanvasNode, at: Box, making: string, 
     activate: () => seconds ?? count(0),
     store() {
       verb = '正在保存';
+    },
+    became(id) {
+      resultId = id;
     },
     tick() {
       if (seconds !== null) count(seconds + 1);

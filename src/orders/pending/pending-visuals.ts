@@ -21,6 +21,8 @@ export interface PendingVisual {
   store(): void;
   /** Where the user wants the result: also after the place has been given up. */
   position(): Point;
+  /** It is on the canvas, as this node. */
+  became(id: string): void;
   /** The result is there. */
   stop(): void;
   /** Nobody wants the result any more, nor to know why it has failed. */
@@ -52,6 +54,7 @@ interface Meta {
 const INERT: PendingVisual = {
   activate() {},
   store() {},
+  became() {},
   position: () => ({ x: 0, y: 0 }),
   stop() {},
   cancel() {},
@@ -102,6 +105,7 @@ export function startPendingVisual(
   return {
     activate,
     store: () => place?.store(),
+    became: (id) => place?.became(id),
     position() {
       const { x, y } = box();
       return { x, y };
@@ -117,6 +121,7 @@ export function startPendingVisual(
         const id = await placeErrorCard(scope, missing);
         // What has been paid for, or may have been, is told all the same.
         if (!mayBePaid(failure)) errorId = id;
+        place?.became(id);
         return id;
       } catch (reason) {
         say(failureText(reason), true);
