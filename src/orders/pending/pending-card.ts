@@ -6,7 +6,6 @@ import { type Point, rafSync, shownView } from '../../canvas/stage/view/view';
 /** Where a result will be, as a card that can be dragged to another place. */
 interface PendingCard {
   box(): Box;
-  moveTo(corner: Point): void;
   /** `isActive`: somebody works on it. */
   show(words: string, isActive: boolean): void;
   remove(): void;
@@ -19,18 +18,20 @@ export function openPendingCard(at: Box): PendingCard {
   element.className = 'pending-visual';
   element.append(words);
   Object.assign(element.style, { width: `${box.width}px`, height: `${box.height}px` });
-  const moveTo = ({ x, y }: Point) => {
-    Object.assign(box, { x, y });
-    element.style.transform = `translate(${x}px, ${y}px)`;
+  const place = () => {
+    element.style.transform = `translate(${box.x}px, ${box.y}px)`;
+  };
+  place();
+  followDrag(element, (by) => {
+    box.x += by.x;
+    box.y += by.y;
+    place();
     // What follows the cards follows this one, too.
     rafSync();
-  };
-  moveTo(at);
-  followDrag(element, (by) => moveTo({ x: box.x + by.x, y: box.y + by.y }));
+  });
   panelsWorld().append(element);
   return {
     box: () => ({ ...box }),
-    moveTo,
     show(text, isActive) {
       words.textContent = text;
       element.classList.toggle('active', isActive);

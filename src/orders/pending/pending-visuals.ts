@@ -3,8 +3,8 @@ import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { followClear } from '../../canvas/stage/clearing';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
-import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
-import { type ComingNode, registerComingNodes } from '../../canvas/stage/view/free-place';
+import { type Box, fastVisualNodeRect } from '../../canvas/stage/view/boxes';
+import { registerComingNodes } from '../../canvas/stage/view/free-place';
 import { type Point, rafSync } from '../../canvas/stage/view/view';
 import { failureText } from '../../contract/plain';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
@@ -21,8 +21,6 @@ export interface PendingVisual {
   store(): void;
   /** Where the user wants the result: also after the place has been given up. */
   position(): Point;
-  /** It is on the canvas, as this node. */
-  became(id: string): void;
   /** The result is there. */
   stop(): void;
   /** Nobody wants the result any more, nor to know why it has failed. */
@@ -54,7 +52,6 @@ interface Meta {
 const INERT: PendingVisual = {
   activate() {},
   store() {},
-  became() {},
   position: () => ({ x: 0, y: 0 }),
   stop() {},
   cancel() {},
@@ -105,7 +102,6 @@ export function startPendingVisual(
   return {
     activate,
     store: () => place?.store(),
-    became: (id) => place?.became(id),
     position() {
       const { x, y } = box();
       return { x, y };
@@ -121,7 +117,6 @@ export function startPendingVisual(
         const id = await placeErrorCard(scope, missing);
         // What has been paid for, or may have been, is told all the same.
         if (!mayBePaid(failure)) errorId = id;
-        place?.became(id);
         return id;
       } catch (reason) {
         say(failureText(reason), true);
@@ -143,6 +138,6 @@ function close(place: PendingPlace): void {
   rafSync();
 }
 
-function pendingBoxes(): ComingNode[] {
+function pendingBoxes(): Box[] {
   return [...pendingVisuals].map(({ box }) => box());
 }

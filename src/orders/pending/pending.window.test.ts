@@ -1,11 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../page/styles/index.css';
-import { comingResults, moveNodes } from '../../canvas/editing/arranging/moving';
 import { select } from '../../canvas/editing/selection/selection';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { clearScene } from '../../canvas/stage/clearing';
-import { redo, undo } from '../../canvas/stage/history/history';
 import { nodeById, nodes } from '../../canvas/stage/node-list';
 import { nextFrame, putCard } from '../../canvas/stage/test-canvas';
 import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
@@ -51,33 +49,6 @@ test('each result has a place of its own, which nothing new takes, and comes whe
   clearScene();
   second?.activate();
   expect([shown(), second?.position(), runtimeStats()?.pending]).toEqual([[], { x: 260, y: 240 }, 0]);
-});
-
-test('a result that has come since the canvas was arranged goes back with the other nodes, and there again', async () => {
-  const visual = startPendingVisual(source(), 0, 1, true, CARD);
-  const arranged = nodes.map(({ sceneNode }) => sceneNode);
-  const places = new Map(comingResults(arranged).map(({ id }) => [id, { x: 900, y: 900 }]));
-  moveNodes(arranged, places.set('source', { x: 600, y: 900 }), '');
-  const { x, y } = visual.position();
-  putCard('result', x, y, 200, 200);
-  afterMutation();
-  visual.became('result');
-  visual.stop();
-  const seen = () => ['source', 'result'].map((id) => nodeById(id)?.position());
-  const now = seen();
-  await undo();
-  expect(seen()).toEqual([
-    { x: 0, y: 0 },
-    { x: 260, y: 0 },
-  ]);
-  await redo();
-  expect([now, seen()]).toEqual([
-    seen(),
-    [
-      { x: 600, y: 900 },
-      { x: 900, y: 900 },
-    ],
-  ]);
 });
 
 test('what fails leaves a card in its place, unless nobody wants to know', async () => {

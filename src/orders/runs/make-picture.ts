@@ -164,10 +164,7 @@ async function order({ task, visual, tries, forget }: Kept, asked: Asked, making
   };
   const take = (placed: Placed) => {
     // What was there before has only changed.
-    if (placed.node && !capture.present.nodes.has(placed.id)) {
-      addToCapture(capture, placed.node);
-      if (!pictures) visual.became(placed.id);
-    }
+    if (placed.node && !capture.present.nodes.has(placed.id)) addToCapture(capture, placed.node);
     tally.made.push(placed.id);
     for (const each of tries) each.replace(placed.id);
     tally.sizes.add(`${placed.w}×${placed.h}`);

@@ -3,16 +3,17 @@ import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodeById } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { selection } from '../../stage/selection';
-import { fastVisualNodeRect, rectIntersects } from '../../stage/view/boxes';
+import { type Box, fastVisualNodeRect, rectIntersects } from '../../stage/view/boxes';
 import { bringIntoView } from '../../stage/view/fitting';
 import { freeArea } from '../../stage/view/free-area';
+import { comingBoxes } from '../../stage/view/free-place';
 import { seenWorld } from '../../stage/view/on-screen';
 import { spatialSelectionOrder } from '../selection/reading-order';
 import { setSelection } from '../selection/selection';
-import { besideOthers } from './beside-others';
+import { beforeOthers, besideOthers } from './beside-others';
 import { dependencyLayout } from './dependency-layout';
 import { allLinks, pairsOf } from './feeding-pairs';
-import { comingResults, moveNodes, othersThan } from './moving';
+import { moveNodes } from './moving';
 import { type GridPicture, pictureGrid } from './picture-grid';
 
 /** Between neighbours in a row or a column. */
@@ -33,8 +34,7 @@ export function autoLayoutGraph(wanted: readonly CanvasNode[] = selection()): vo
     say('至少需要两个节点才能自动整理', true);
     return;
   }
-  const coming = comingResults(scope);
-  const links = [...allLinks(scope), ...coming.map(({ id, from }) => ({ from, to: id, port: '' }))];
+  const links = allLinks(scope);
   const pairs = pairsOf(links);
   const madeFrom = new Set(links.flatMap(({ from, port }) => (BESIDE.has(port) ? [] : from)));
   const linked = new Set(pairs.flat());
@@ -45,8 +45,13 @@ export function autoLayoutGraph(wanted: readonly CanvasNode[] = selection()): vo
     const isBeside = linked.has(node.vdId) && !madeFrom.has(node.vdId);
     return { ...asPicture(node), isPicture: isPictureNode(node), isBeside };
   });
-  const toCome = coming.map((result) => ({ ...result, isPicture: true }));
-  const places = dependencyLayout([...items, ...toCome], pairs, shapeOfView());
+  const places = dependencyLayout(items, pairs, shapeOfView());
+  // Pictures that are still being made come where they were to be, to the right of all this.
+  const left = beforeOthers(
+    items.map((item) => ({ ...item, ...places.get(item.id) })),
+    comingBoxes(),
+  );
+  for (const place of places.values()) place.x -= left;
   const show = () => findAgain(scope.map(({ vdId }) => vdId));
   moveNodes(scope, places, `已按依赖关系整理 ${scope.length} 个节点`, show);
   show();
@@ -68,7 +73,7 @@ export function arrangeSelected(): void {
   if (selected.length < 2) {
     autoLayoutGraph(arrangeableNodes());
   } else if (selected.every(isPictureNode)) {
-    const pictures = [...inOrder(selected).map(asPicture), ...comingResults(selected)];
+    const pictures = inOrder(selected).map(asPicture);
     const [left, top] = [Math.min(...pictures.map(({ x }) => x)), Math.min(...pictures.map(({ y }) => y))];
     const viewShape = shapeOfView();
     const { places, count } = pictureGrid(pictures, viewShape);
@@ -127,6 +132,12 @@ function inOrder(selected: readonly CanvasNode[]): CanvasNode[] {
   const ids = new Set(selected.map(({ vdId }) => vdId));
   const isResult = ({ vdSourceId = '' }: CanvasNode) => ids.has(vdSourceId);
   return [...selected.filter((node) => !isResult(node)), ...spatialSelectionOrder(selected.filter(isResult))];
+}
+
+function othersThan(nodes: readonly CanvasNode[]): Box[] {
+  const left = new Set(canvasNodes());
+  for (const node of nodes) left.delete(node);
+  return [...[...left].filter((node) => node.getStage()).map(fastVisualNodeRect), ...comingBoxes()];
 }
 
 function isArrangeable(node: CanvasNode): boolean {

@@ -6,10 +6,10 @@ import { undo } from '../../stage/history/history';
 import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodes } from '../../stage/node-list';
 import { selection } from '../../stage/selection';
-import { fastVisualNodeRect, rectIntersects, unionOf } from '../../stage/view/boxes';
-import { type ComingNode, registerComingNodes } from '../../stage/view/free-place';
+import { type Box, fastVisualNodeRect, rectIntersects, unionOf } from '../../stage/view/boxes';
+import { registerComingNodes } from '../../stage/view/free-place';
 import { seenWorld } from '../../stage/view/on-screen';
-import { type Point, setView } from '../../stage/view/view';
+import { setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes } from '../../test-nodes';
 import { setSelection } from '../selection/selection';
@@ -17,10 +17,10 @@ import { arrangeCanvas, autoLayoutGraph } from './arrange';
 import { arrangePipelineStages } from './by-stages';
 
 openTestNodes();
-let coming: () => ComingNode[];
-registerComingNodes(() => coming());
+let coming: Box[] = [];
+registerComingNodes(() => coming);
 beforeEach(() => {
-  coming = () => [];
+  coming = [];
   openFreshProject();
 });
 
@@ -150,23 +150,16 @@ test.each<[string, () => void]>([
   ['in a grid', arrangeCanvas],
   ['by what they feed', () => autoLayoutGraph(canvasNodes())],
   ['by stages', arrangePipelineStages],
-])('arranged %s, a node takes along what is still being made from it', async (_how, arrange) => {
+])('nodes that are arranged %s leave the place of what is still being made free', async (_how, arrange) => {
   await put('photo', 0, 0);
-  await put('result', 700, 0, 'photo');
-  await put('of another room', 0, 3000);
-  await put('its result', 700, 3000, 'of another room');
-  nodes[0]?.sceneNode.position({ x: 5000, y: 2900 });
-  const place = { x: 5672, y: 2900, width: 612, height: 408 };
-  const moveTo = (corner: Point) => Object.assign(place, corner);
-  coming = () => [{ ...place, result: { id: 'coming', from: 'photo', moveTo } }];
-  setSelection(canvasNodes().slice(0, 1));
-  const before = places();
+  for (const id of ['one', 'two', 'three']) await put(id, 0, 3000, 'photo');
+  coming = [{ x: 700, y: 100, width: 612, height: 408 }];
+  setSelection(canvasNodes());
   arrange();
-  expect(canvasNodes().some((node) => rectIntersects(fastVisualNodeRect(node), place))).toBe(false);
-  const { photo: [x = 0, y = 0] = [] } = places();
-  expect(Math.hypot(place.x - x, place.y - y)).toBeLessThan(1500);
-  await undo();
-  expect([places(), place]).toEqual([before, { x: 5672, y: 2900, width: 612, height: 408 }]);
+  const boxes = canvasNodes().map(fastVisualNodeRect);
+  expect(boxes.some((box) => [...boxes, ...coming].some((other) => other !== box && rectIntersects(box, other)))).toBe(
+    false,
+  );
 });
 
 test('without anything connected only the view moves', async () => {

@@ -1,12 +1,13 @@
 import type { CanvasNode } from '../../stage/canvas-node';
 import { nodeKind } from '../../stage/node-kinds';
-import { nodeById } from '../../stage/node-list';
+import { canvasNodes, nodeById } from '../../stage/node-list';
 import { selection } from '../../stage/selection';
 import { fastVisualNodeRect } from '../../stage/view/boxes';
 import { fitView, focusCanvasNode } from '../../stage/view/fitting';
+import { comingBoxes } from '../../stage/view/free-place';
 import { structureCameraAssignments } from '../badges/camera-numbers';
 import { allLinks, type Link, linksByNode, networkOf } from './feeding-pairs';
-import { comingResults, moveNodes, othersThan } from './moving';
+import { moveNodes } from './moving';
 import { type Member, type Stage, stageLayout } from './stage-layout';
 
 /** The stages of what tools work on or have made. */
@@ -51,10 +52,9 @@ export function arrangePipelineStages(): void {
   const members = network
     .filter((node) => node !== hub)
     .map((node) => memberOf(node, hub, byNode.get(node.vdId) ?? [], cameras.get(node.vdId)));
-  const coming = comingResults(network).map((result): Member => {
-    return { ...result, stage: result.from === hub.vdId ? 'results' : 'enhanced', order: [Infinity] };
-  });
-  const places = stageLayout(fastVisualNodeRect(hub), [...members, ...coming], othersThan(network));
+  const inside = new Set(network);
+  const others = canvasNodes().filter((node) => node.getStage() && !inside.has(node));
+  const places = stageLayout(fastVisualNodeRect(hub), members, [...others.map(fastVisualNodeRect), ...comingBoxes()]);
   moveNodes(network, places, `已按业务流程整理 ${network.length} 个节点`);
 }
 

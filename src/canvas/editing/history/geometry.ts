@@ -44,12 +44,12 @@ export function applyGeometryRecords(records: readonly GeometryRecord[]): void {
 export function pushGeometryCommand(
   before: readonly GeometryRecord[],
   after: readonly GeometryRecord[],
-  moved = (_isBack: boolean) => {},
+  moved = () => {},
 ): boolean {
   if (JSON.stringify(before) === JSON.stringify(after)) return false;
   const put = (records: readonly GeometryRecord[]) => () => {
     applyGeometryRecords(records);
-    moved(records === before);
+    moved();
   };
   pushUndoCommand({ undo: put(before), redo: put(after) });
   return true;

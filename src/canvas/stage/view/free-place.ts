@@ -42,16 +42,10 @@ const NEAREST_FIRST: readonly Step[] = [
 /** How far to the right and down a new node gives way to one that it would hide, in world units. */
 const ASIDE = 40;
 
-/** Where a node will be that is still being made. */
-export interface ComingNode extends Box {
-  /** It is made from another node, and whoever arranges that one moves it, too. */
-  result?: { id: string; from: string; moveTo(corner: Point): void };
-}
-
-const coming: (() => readonly ComingNode[])[] = [];
+const coming: (() => readonly Box[])[] = [];
 
 /** Whoever shows where nodes will be, while they are still being made, tells it here: that place is taken. */
-export function registerComingNodes(boxes: () => readonly ComingNode[]): void {
+export function registerComingNodes(boxes: () => readonly Box[]): void {
   coming.push(boxes);
 }
 
@@ -212,7 +206,7 @@ function takenBoxes(around = AROUND, moving?: CanvasNode): Box[] {
 }
 
 /** Where nodes will be that are still being made. */
-export function comingBoxes(): readonly ComingNode[] {
+export function comingBoxes(): readonly Box[] {
   return coming.flatMap((boxes) => boxes());
 }
 
