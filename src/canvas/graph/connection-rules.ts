@@ -55,7 +55,7 @@ export function graphConnectionPorts(from: CanvasNode, to: CanvasNode): string[]
   const ports = rules.flatMap(({ port, accept, max }) => {
     const input = inputs.find(({ id }) => id === port);
     const fits = input && offered.includes(input.type) && accept(from);
-    return fits && hasRoom(to, input, max, from) ? port : [];
+    return fits && hasRoom(to, input, max) ? port : [];
   });
   // What takes long comes last: most pairs do not get there.
   if (!ports.length || graph.wouldCreateCycle(from.vdId, to.vdId)) return [];
@@ -73,7 +73,7 @@ export function graphPortForConnection(from: CanvasNode, to: CanvasNode): string
 export function freePicturePort(to: CanvasNode): string | null {
   const inputs = inputsOf(to).filter(({ type }) => type === PORT.MEDIA);
   const free = rulesOf(to)?.find(({ port, max }) =>
-    inputs.some((input) => input.id === port && hasRoom(to, input, max)),
+    inputs.some((input) => input.id === port && hasRoom(to, input, max, max && arrivingAt(to, port))),
   );
   return free?.port ?? null;
 }
@@ -93,14 +93,13 @@ function inputsOf(node: CanvasNode): InputPort[] {
   return getNodeDef(node.vdType)?.inputs.filter(({ type }) => types.includes(type)) ?? [];
 }
 
-/** Only inputs whose pictures are limited count them. */
 function hasRoom(
   to: CanvasNode,
   { id, max = 1 }: InputPort,
   most?: ConnectionRule['max'],
-  coming?: CanvasNode,
+  present = graphStore().inputCount(to.vdId, id),
 ): boolean {
-  return most ? arrivingAt(to, id, coming) < most(to) : graphStore().inputCount(to.vdId, id) < max;
+  return present < (most?.(to) ?? max);
 }
 
 /**

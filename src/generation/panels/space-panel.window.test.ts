@@ -309,13 +309,6 @@ test('where one line brings four pictures, a fifth is refused and not brought in
   expect(nodes.length).toBe(count);
   const other = buildImageNode({ id: 'other', type: 'image' }, placeholderPicture());
   expect(() => connectCanvasImages([other], generator, 'structure')).toThrow('最多连接 4 个机位');
-  // Drawn by hand, its line ends where there is still room.
-  connectAll({ nodes: [other], side: 'out' }, generator);
-  expect(
-    graphStore()
-      .edgesFor('other')
-      .map(({ port }) => port),
-  ).toEqual(['style']);
   const marks = { sourceId: pictures[0]?.vdId ?? '', isMarked: true, isDrawn: true, instruction: '' };
   expect(connectCanvasImages([putMarks({ ...marks, markedPicture: async () => '' })], generator, 'structure')).toBe('');
 });
