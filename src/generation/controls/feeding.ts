@@ -16,6 +16,7 @@ import { say } from '../../canvas/stage/say';
 import type { EdgeRecord } from '../../contract/canvas-state';
 import { fileTitle } from '../../contract/file-names';
 import { failureText } from '../../contract/plain';
+import { camerasAt } from '../cameras';
 
 /** The inputs of a generator that take pictures. */
 export type PicturePort = 'structure' | 'style';
@@ -28,6 +29,21 @@ const NO_PICTURE = '请拖入 PNG、JPG 或 WEBP 图片';
 /** What a generator calls the pictures that show it the room. */
 export function cameraName(generator: CanvasNode): string {
   return isPlan(generator) ? '楼层' : '机位';
+}
+
+/** How many of the pictures that come to a generator are too many for it: they have no say in what is made. */
+export function unusedCameras(generator: CanvasNode): number {
+  return Math.max(0, camerasAt(generator, 'structure', Infinity).nodes.length - structureInputCount(generator));
+}
+
+/** A line can bring more pictures than there is room for. */
+export function tellOfUnused(generator: CanvasNode, { port }: Pick<EdgeRecord, 'port'>): void {
+  const unused = port === 'structure' && unusedCameras(generator);
+  if (unused) say(`${unused} 张未用（${mostCameras(generator)}）`, true);
+}
+
+function mostCameras(generator: CanvasNode): string {
+  return `最多连接 ${structureInputCount(generator)} 个${cameraName(generator)}`;
 }
 
 /** What becomes of the pictures that a generator is given. */
@@ -93,7 +109,7 @@ async function attachCameraFiles(generator: CanvasNode, files: readonly NewPictu
   const coming = pictures.slice(0, Math.max(0, most - present));
   const left = pictures.length - coming.length;
   if (files.length && !pictures.length) say(`${name}添加失败：${NO_PICTURE}`, true);
-  const reason = `最多连接 ${most} 个${name}`;
+  const reason = mostCameras(generator);
   if (left) say(files.length > 1 ? `${left} 张未添加（${reason}）` : `${name}添加失败：${reason}`, true);
   if (!coming.length) return;
   await bringPictures(

@@ -19,6 +19,7 @@ import {
   type PicturePort,
   type PictureZone,
   removeGeneratorInputConnection,
+  unusedCameras,
 } from './feeding';
 
 /** The longer side of a preview, in pixels. */
@@ -100,10 +101,11 @@ export function cameraStrip(
   { cameras, caption, invitation, tip = DROP_TIP, addTip, most }: Strip,
 ): TemplateResult {
   const canTakeMore = cameras.length > 0 && cameras.length < most;
+  const unused = unusedCameras(generator);
   return html`
     <div class="picture-input">
       <span class="control-name">
-        ${caption}
+        ${caption}${unused ? ` · 另有 ${unused} 张未用` : ''}
         ${
           canTakeMore
             ? html`

@@ -4,7 +4,7 @@ import { PORT } from '../../canvas/graph/core';
 import { newestResults } from '../../canvas/graph/results';
 import { plainNode } from '../../canvas/stage/merged-nodes';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
-import { GENERATOR_TAKES } from '../controls/feeding';
+import { GENERATOR_TAKES, tellOfUnused } from '../controls/feeding';
 import { panelModels } from '../controls/models';
 import { showStatus } from '../generator/changes';
 import { paramsFromNodes } from '../generator/effective-params';
@@ -50,6 +50,7 @@ export const generatorKind: NodeKind<GeneratorNode> = {
   graph: {
     ...KIND_TRAITS.generator.graph,
     gives: newestResults,
+    inputAdded: (node, edge, isAsked) => isAsked && tellOfUnused(node, edge),
     // Nobody would see that what is connected has no say in what is made.
     inputTypes(node) {
       const { vdTextOnly, vdParams } = node;

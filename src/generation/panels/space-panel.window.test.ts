@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
+import { connectAll } from '../../canvas/editing/connecting/pairs';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { connectCanvasImages } from '../../canvas/graph/edge-changes';
 import { connect, disconnect, graphStore } from '../../canvas/graph/open-graph';
@@ -10,6 +11,7 @@ import { afterMutation } from '../../canvas/stage/after-mutation';
 import { pushUndoCommand, redo, undo } from '../../canvas/stage/history/history';
 import { placeholderPicture } from '../../canvas/stage/media/pictures';
 import { nodeById, nodes } from '../../canvas/stage/node-list';
+import { selection } from '../../canvas/stage/selection';
 import { nextFrame, putCard } from '../../canvas/stage/test-canvas';
 import { mouse } from '../../canvas/stage/test-mouse';
 import { openTestNodes, pictureURL, storePicture, toasts } from '../../canvas/test-nodes';
@@ -315,6 +317,19 @@ test('where one line brings four pictures, a fifth is refused and not brought in
   expect(() => connectCanvasImages([other], generator, 'structure')).toThrow('最多连接 4 个机位');
   const marks = { sourceId: pictures[0]?.vdId ?? '', isMarked: true, isDrawn: true, instruction: '' };
   expect(connectCanvasImages([putMarks({ ...marks, markedPicture: async () => '' })], generator, 'structure')).toBe('');
+});
+
+test('of a line that brings more pictures than there is room for, the user is told which have no say', async () => {
+  const merged = await connectPictures(generator, 4);
+  setSelection(merged.flatMap((node) => node ?? []));
+  toggleCollapseSelection();
+  const [card] = selection();
+  disconnect(() => true);
+  await connectPictures(generator, 2, 'structure', 'q');
+  if (card) connectAll({ nodes: [card], side: 'out' }, generator);
+  expect(toasts().slice(-2)).toEqual(['2 张未用（最多连接 4 个机位）', '已连接']);
+  await nextFrame();
+  expect(document.querySelector('[data-camera-slot]')?.parentElement?.textContent).toContain('另有 2 张未用');
 });
 
 const pictureFile = async (name: string, type = 'image/png') =>

@@ -315,7 +315,7 @@ test('of a node that both computers have changed, the files keep what each has d
       dispatchEvent(new Event('focus'));
     }
     write(label);
-    await saveCanvasNow({ full: label === '客' });
+    await saveCanvasNow();
     expect(desktop.disk.get(villa.path)?.nodes[0]).toEqual({ ...card('v1', x), label });
     // Where one of them has given way, it is among the versions.
     expect(toasts().filter((words) => words?.includes('版本历史')).length).toBe(x > 7 ? 1 : 0);
@@ -323,6 +323,30 @@ test('of a node that both computers have changed, the files keep what each has d
   giveUp();
   await vi.waitFor(() => expect(nodeById('v1')?.x()).toBe(9));
   expect(desktop.disk.get(villa.path)?.nodes).toEqual([card('v1', 9), card('v2')]);
+});
+
+test('a project that was left while its files were looked at takes no other computer’s work from the next one', async () => {
+  const looking = gate();
+  await openOnCanvas(villa);
+  desktop.before = async (name, path) => {
+    if (path !== villa.path) return;
+    // A synchronising program has touched them.
+    if (name === 'canvas:isCurrent') return false;
+    if (name === 'canvas:load') await looking.wait;
+  };
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(desktop.asked.at(-1)).toBe('canvas:load'));
+  await openOnCanvas(flat);
+  renameNode(nodeById('f1') ?? putCard('f1'));
+  desktop.disk.set(flat.path, canvasOf([card('f1', 7)]));
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(toasts()).toHaveLength(1));
+  looking.open();
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  write('客厅');
+  await saveCanvasNow();
+  expect(desktop.disk.get(flat.path)?.nodes).toEqual([{ ...card('f1', 7), label: '客厅' }]);
+  giveUp();
 });
 
 test('what another computer has taken back does not return with the next change here', async () => {

@@ -49,7 +49,7 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
   try {
     if (await request('canvas:isCurrent', { projectPath: project.path, revision: shown.revision })) return;
     const answer = await readFiles(scope, showing);
-    if (!answer || !isNews(project, answer) || showing.aborted) return;
+    if (!answer || showing.aborted || !isNews(project, answer)) return;
     saveBeside(answer.state.nodes);
     const where = answer.replaced ? '，本机之前的画布在“版本历史”中' : '';
     // Until then, the files hold more than the canvas, and more than what its saves leave in memory.

@@ -22,8 +22,8 @@ export function knownSaveApiVersion(): number | null {
 
 /**
  * Has the main process write a canvas: the difference where it can take one, else the whole state.
- * Answers how it was written; fails with the reason when it was not. What the files hold becomes a version first where the
- * difference `replaces` something of it.
+ * Answers how it was written; fails with the reason when it was not. What the files hold becomes a version first where `replaces`
+ * says that something of it gives way.
  */
 export async function sendCanvas(
   { id, path }: Pick<ProjectRecord, 'id' | 'path'>,
@@ -33,7 +33,7 @@ export async function sendCanvas(
 ): Promise<CanvasSaved> {
   const target = { projectPath: path, projectId: id };
   const answer =
-    (await sendDiff({ ...target, ...(diff ? { diff, replaces } : { fullState: state }) })) ??
+    (await sendDiff({ ...target, replaces, ...(diff ? { diff } : { fullState: state }) })) ??
     (await request('canvas:save', { ...target, state }));
   if (!answer.ok) throw new Error(answer.msg || '写入失败');
   return answer;

@@ -144,8 +144,7 @@ async function save(
   try {
     const state = serialize();
     state.nodes = withDrafts(state.nodes);
-    // Over another computer's work, the whole canvas would take all of it away.
-    const change = (full && !theirs) || !before ? null : buildSaveDiff(before, state);
+    const change = full || !before ? null : buildSaveDiff(before, state);
     if (change && !change.hasChanges) {
       settle(showing, revision, '已保存', '没有需要保存的更改');
       return 'unchanged';
@@ -162,7 +161,8 @@ async function save(
     const shownRevision = isBehind || theirs ? 0 : savedRevision;
     rememberProjectState(project, { state: content, source: 'primary', journalWarning: '', revision: shownRevision });
     if (!showing.aborted) {
-      savedSnapshot = change?.stateSnapshot ?? snapshotState(content);
+      if (change) savedSnapshot = change.stateSnapshot;
+      else startSavingFrom(snapshotState(content));
       for (const record of nodeUpserts) theirs?.set(record.id, record);
     }
     const now = new Date();
@@ -186,9 +186,13 @@ async function save(
   }
 }
 
-/** The changed nodes as they are written beside what the files hold of them, and whether something of that gives way. */
-function besideTheirs({ nodeUpserts, nodeDeletes }: Partial<CanvasDiff> = {}, saved?: SaveSnapshot['nodes']) {
-  let replaces = false;
+/**
+ * The changed nodes as they are written beside what the files hold of them, and whether something of that gives way. Without a
+ * difference, the whole canvas is written: nothing stays beside it.
+ */
+function besideTheirs(diff?: CanvasDiff, saved?: SaveSnapshot['nodes']) {
+  const { nodeUpserts, nodeDeletes } = diff ?? {};
+  let replaces = !diff && theirs !== null;
   const giveWay = () => {
     replaces = true;
   };

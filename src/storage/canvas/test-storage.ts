@@ -146,9 +146,10 @@ function carryOut(disk: FakeDesktop['disk'], name: string, path: string, sent: C
   }
   if (name === 'canvas:isCurrent') return !!old && revisionOf(old) === revision;
   if (name !== 'canvas:saveDiff') return undefined;
+  const kept = replaces && { replaced: true };
   if (fullState) {
     disk.set(path, fullState);
-    return { ok: true, mode: 'full', bytes: 1, revision: revisionOf(fullState) };
+    return { ok: true, mode: 'full', bytes: 1, revision: revisionOf(fullState), ...kept };
   }
   if (!old || !diff) return { ok: false, msg: '缺少可用的基础存档，请执行完整保存' };
   const changed = {
@@ -164,7 +165,7 @@ function carryOut(disk: FakeDesktop['disk'], name: string, path: string, sent: C
     bytes: 1,
     journalOps: 1,
     revision: revisionOf(changed),
-    ...(replaces && { replaced: true }),
+    ...kept,
   };
 }
 

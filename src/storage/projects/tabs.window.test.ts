@@ -279,6 +279,26 @@ test('a copy of the open project is another canvas; a moved one keeps its own, u
   expect([strip(), shown(), onDisk(another)]).toEqual(['[新样板间]', [], []]);
 });
 
+test('a moved project brings its whole canvas to an older copy, also where another computer’s work was still to be shown', async () => {
+  await openProject(first);
+  onTestFinished(beginWork({ scope: projectScope(), running: 1 }));
+  desktop.disk.set(first.path, canvasOf([card('样板间'), card('theirs')]));
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(lastToast()).toContain('项目已在别处更改'));
+  const moved = { ...first, path: '/projects/本机' };
+  desktop.disk.set(moved.path, canvasOf([card('older')]));
+  desktop.before = (name, path) =>
+    path === first.path ? { ok: false, source: 'error', msg: '磁盘已断开' } : answers[name];
+  edit('new');
+  expect(await openProject(moved)).toBe(true);
+  expect([shown(), onDisk(moved)]).toEqual([
+    ['样板间', 'new'],
+    ['样板间', 'new'],
+  ]);
+  // It may also be their folder that was moved, with what is not on this canvas.
+  expect(document.querySelector('#toasts')?.textContent).toContain('别处的内容可以在“版本历史”中恢复');
+});
+
 test('a backup opens as it is, though the drive with the open project is away', async () => {
   const backup = { ...first, path: '/backups/样板间-备份' };
   desktop.disk.set(backup.path, canvasOf([card('kept')]));

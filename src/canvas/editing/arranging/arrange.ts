@@ -6,10 +6,11 @@ import { selection } from '../../stage/selection';
 import { type Box, fastVisualNodeRect, rectIntersects } from '../../stage/view/boxes';
 import { bringIntoView } from '../../stage/view/fitting';
 import { freeArea } from '../../stage/view/free-area';
+import { comingBoxes } from '../../stage/view/free-place';
 import { seenWorld } from '../../stage/view/on-screen';
 import { spatialSelectionOrder } from '../selection/reading-order';
 import { setSelection } from '../selection/selection';
-import { besideOthers } from './beside-others';
+import { beforeOthers, besideOthers } from './beside-others';
 import { dependencyLayout } from './dependency-layout';
 import { allLinks, pairsOf } from './feeding-pairs';
 import { moveNodes } from './moving';
@@ -45,6 +46,12 @@ export function autoLayoutGraph(wanted: readonly CanvasNode[] = selection()): vo
     return { ...asPicture(node), isPicture: isPictureNode(node), isBeside };
   });
   const places = dependencyLayout(items, pairs, shapeOfView());
+  // Pictures that are still being made come where they were to be, to the right of all this.
+  const left = beforeOthers(
+    items.map((item) => ({ ...item, ...places.get(item.id) })),
+    comingBoxes(),
+  );
+  for (const place of places.values()) place.x -= left;
   const show = () => findAgain(scope.map(({ vdId }) => vdId));
   moveNodes(scope, places, `已按依赖关系整理 ${scope.length} 个节点`, show);
   show();
@@ -130,7 +137,7 @@ function inOrder(selected: readonly CanvasNode[]): CanvasNode[] {
 function othersThan(nodes: readonly CanvasNode[]): Box[] {
   const left = new Set(canvasNodes());
   for (const node of nodes) left.delete(node);
-  return [...left].filter((node) => node.getStage()).map(fastVisualNodeRect);
+  return [...[...left].filter((node) => node.getStage()).map(fastVisualNodeRect), ...comingBoxes()];
 }
 
 function isArrangeable(node: CanvasNode): boolean {

@@ -6,17 +6,23 @@ import { undo } from '../../stage/history/history';
 import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodes } from '../../stage/node-list';
 import { selection } from '../../stage/selection';
-import { fastVisualNodeRect, rectIntersects, unionOf } from '../../stage/view/boxes';
+import { type Box, fastVisualNodeRect, rectIntersects, unionOf } from '../../stage/view/boxes';
+import { registerComingNodes } from '../../stage/view/free-place';
 import { seenWorld } from '../../stage/view/on-screen';
 import { setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes } from '../../test-nodes';
 import { setSelection } from '../selection/selection';
-import { arrangeCanvas } from './arrange';
+import { arrangeCanvas, autoLayoutGraph } from './arrange';
 import { arrangePipelineStages } from './by-stages';
 
 openTestNodes();
-beforeEach(openFreshProject);
+let coming: Box[] = [];
+registerComingNodes(() => coming);
+beforeEach(() => {
+  coming = [];
+  openFreshProject();
+});
 
 /** Pictures of 600 × 400 points, which are cards of 612 × 408. */
 async function put(id: string, x: number, y: number, source?: string, sy = 1): Promise<void> {
@@ -138,6 +144,22 @@ test('F puts what was made from a picture on its right, around others that lie i
   expect(one[0]).toBe(100 + 612 + 56);
   expect(one[1]).toBeGreaterThanOrEqual(150 + 40 * 408);
   expect(one[1]).toBeLessThan(150 + 40 * 408 + 40);
+});
+
+test.each<[string, () => void]>([
+  ['in a grid', arrangeCanvas],
+  ['by what they feed', () => autoLayoutGraph(canvasNodes())],
+  ['by stages', arrangePipelineStages],
+])('nodes that are arranged %s leave the place of what is still being made free', async (_how, arrange) => {
+  await put('photo', 0, 0);
+  for (const id of ['one', 'two', 'three']) await put(id, 0, 3000, 'photo');
+  coming = [{ x: 700, y: 100, width: 612, height: 408 }];
+  setSelection(canvasNodes());
+  arrange();
+  const boxes = canvasNodes().map(fastVisualNodeRect);
+  expect(boxes.some((box) => [...boxes, ...coming].some((other) => other !== box && rectIntersects(box, other)))).toBe(
+    false,
+  );
 });
 
 test('without anything connected only the view moves', async () => {

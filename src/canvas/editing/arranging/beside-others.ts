@@ -10,12 +10,21 @@ const GAP = 160;
  */
 export function besideOthers(boxes: readonly Box[], others: readonly Box[], viewShape: number): Point {
   const [block, rest] = [unionOf(boxes), unionOf(others)];
-  const isFree = !boxes.some((box) => others.some((other) => rectIntersects(box, other)));
-  if (!block || !rest || isFree) return { x: 0, y: 0 };
+  if (!block || !rest || !isCovering(boxes, others)) return { x: 0, y: 0 };
   const [across, down] = [rest.width + GAP, rest.height + GAP];
   const sizeOf = (width: number, height: number) => Math.max(width / viewShape, height);
   const isRight =
     sizeOf(across + block.width, Math.max(rest.height, block.height)) <=
     sizeOf(Math.max(rest.width, block.width), down + block.height);
   return { x: rest.x - block.x + (isRight ? across : 0), y: rest.y - block.y + (isRight ? 0 : down) };
+}
+
+/** How far to the left boxes have to move so that they cover none of the others, which then stand on their right. */
+export function beforeOthers(boxes: readonly Box[], others: readonly Box[]): number {
+  const [block, rest] = [unionOf(boxes), unionOf(others)];
+  return block && rest && isCovering(boxes, others) ? Math.ceil(block.x + block.width + GAP - rest.x) : 0;
+}
+
+function isCovering(boxes: readonly Box[], others: readonly Box[]): boolean {
+  return boxes.some((box) => others.some((other) => rectIntersects(box, other)));
 }

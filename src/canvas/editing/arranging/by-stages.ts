@@ -4,6 +4,7 @@ import { canvasNodes, nodeById } from '../../stage/node-list';
 import { selection } from '../../stage/selection';
 import { fastVisualNodeRect } from '../../stage/view/boxes';
 import { fitView, focusCanvasNode } from '../../stage/view/fitting';
+import { comingBoxes } from '../../stage/view/free-place';
 import { structureCameraAssignments } from '../badges/camera-numbers';
 import { allLinks, type Link, linksByNode, networkOf } from './feeding-pairs';
 import { moveNodes } from './moving';
@@ -53,7 +54,7 @@ export function arrangePipelineStages(): void {
     .map((node) => memberOf(node, hub, byNode.get(node.vdId) ?? [], cameras.get(node.vdId)));
   const inside = new Set(network);
   const others = canvasNodes().filter((node) => node.getStage() && !inside.has(node));
-  const places = stageLayout(fastVisualNodeRect(hub), members, others.map(fastVisualNodeRect));
+  const places = stageLayout(fastVisualNodeRect(hub), members, [...others.map(fastVisualNodeRect), ...comingBoxes()]);
   moveNodes(network, places, `已按业务流程整理 ${network.length} 个节点`);
 }
 

@@ -70,6 +70,23 @@ test('so do rooms that share a light and a style, which stand before them; a pho
   expect(new Set(columns).size).toBe(5);
 });
 
+test.each([false, true])('a flat with far more pictures of one room is no long strip; with a book: %s', (hasBook) => {
+  const rooms = [
+    item('living', 500, 0, 6000, 2700),
+    ...['bed', 'bath', 'hall', 'study'].map((id) => item(id, 500, 9, 2500, 900)),
+  ];
+  const photos = rooms.map(({ id }, place) => item(`photo ${id}`, 0, place * 300));
+  const pairs = rooms.flatMap(({ id }): FeedingPair[] => [
+    [`photo ${id}`, id],
+    ...(hasBook ? [[id, 'book'] as const] : []),
+  ]);
+  const all = [...photos, ...rooms, ...(hasBook ? [{ ...item('book'), isPicture: false }] : [])];
+  const places = laidOut(all, pairs);
+  const ends = all.map(({ id, width, height }) => [(places[id]?.[0] ?? 0) + width, (places[id]?.[1] ?? 0) + height]);
+  const [width = 0, height = 1] = [0, 1].map((axis) => Math.max(...ends.map((end) => end[axis] ?? 0)));
+  expect(width / height).toBeLessThan(2.2);
+});
+
 test('photographs stand in a grid before the panel that they feed, and other panels that feed it below one another', () => {
   const photos = ['p1', 'p2', 'p3', 'p4'].map((id, place) => item(id, place * 10, place));
   const panels = ['light', 'materials', 'generator'].map((id) => ({ ...item(id, 900, 900), isPicture: false }));
@@ -98,7 +115,7 @@ test('many pictures that are connected with nothing stand together, each room by
   );
   expect(Math.min(...second)).toBe(Math.max(...first) + 200 + 160);
   // What is worked on comes first.
-  expect(places.photo?.[1]).toBeLessThan(Math.min(...first));
+  expect(places.photo?.[0]).toBeLessThan(Math.min(...photos.map(({ id }) => places[id]?.[0] ?? 0)));
 });
 
 test('a circle of items is laid out too, and wide canvases go on in another row', () => {

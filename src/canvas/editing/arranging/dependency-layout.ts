@@ -1,7 +1,7 @@
 import { grouped } from '../../../contract/grouped';
 import type { Point } from '../../stage/view/view';
 import { inRows } from './in-rows';
-import { type GridPicture, largestInView, type PictureBlock, pictureGrid, together } from './picture-grid';
+import { type GridPicture, type PictureBlock, pictureGrid, together } from './picture-grid';
 
 /** Something to be arranged. */
 export interface ArrangedItem extends GridPicture {
@@ -56,7 +56,7 @@ export function dependencyLayout(
   });
   if (isTogether) blocks.push(pictureGrid(loose, viewShape));
   const places = new Map<string, Point>();
-  for (const { block, x, y } of inRows(blocks, { gap: BLOCK_GAP })) {
+  for (const { block, x, y } of inRows(blocks, { gap: BLOCK_GAP, viewShape })) {
     for (const [id, place] of block.places) {
       places.set(id, { x: Math.round(corner.x + x + place.x), y: Math.round(corner.y + y + place.y) });
     }
@@ -114,9 +114,7 @@ function blockAround(whole: Whole): PictureBlock {
       pairs,
     ),
   ).map((workflow) => blockOf(workflow, feeding));
-  const widest = Math.max(...workflows.map(({ width }) => width)) + BLOCK_GAP.across;
-  const ways = workflows.map((_, place) => inRows(workflows, { gap: BLOCK_GAP, least: (place + 1) * widest }));
-  const between = together(largestInView(ways, viewShape));
+  const between = together(inRows(workflows, { gap: BLOCK_GAP, viewShape }));
   const isFirst = ({ id }: ArrangedItem) => feeding.children.has(id);
   const first = holders.filter(isFirst);
   const last = holders.filter((item) => !isFirst(item));

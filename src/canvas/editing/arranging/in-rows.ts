@@ -6,20 +6,20 @@ type Block = Pick<Box, 'width' | 'height'>;
 interface Rows {
   /** Between two blocks of a row, and between two rows. */
   gap: { across: number; down: number };
-  /** A row is at least this wide before the next one begins. */
-  least?: number;
+  /** All of them together have about the shape of the view, given as its width for its height. */
+  viewShape: number;
 }
 
-/** Narrower rows would be a tower; wide blocks have wider ones. */
-const ROW_WIDTH = { least: 1800, times: 1.8 };
+/** No row is filled to its end, and no block as high as its row. */
+const SPARE = 1.25;
 
 /** Puts blocks side by side in rows, each as high as its tallest. Answers their upper left corners, from 0. */
 export function inRows<Some extends Block>(
   blocks: readonly Some[],
-  { gap, least = 0 }: Rows,
+  { gap, viewShape }: Rows,
 ): Array<Point & { block: Some }> {
-  const widest = Math.max(...blocks.map(({ width }) => width));
-  const most = Math.max(least, ROW_WIDTH.least, ROW_WIDTH.times * widest);
+  const area = blocks.reduce((sum, { width, height }) => sum + (width + gap.across) * (height + gap.down), 0);
+  const most = SPARE * Math.sqrt(area * viewShape);
   const at = { x: 0, y: 0 };
   let rowHeight = 0;
   return blocks.map((block) => {

@@ -42,7 +42,7 @@ export function pictureGrid(pictures: readonly GridPicture[], viewShape: number)
 }
 
 /** Of several ways to place the same blocks, the one that is seen largest in a view of this shape. */
-export function largestInView(ways: readonly Placed[][], viewShape: number): Placed[] {
+function largestInView(ways: readonly Placed[][], viewShape: number): Placed[] {
   const sizeInView = (placed: readonly Placed[]) => {
     const { width, height } = sizeOf(placed);
     return Math.max(width / viewShape, height);
@@ -118,8 +118,7 @@ function columnsOf(clusters: readonly PictureBlock[], viewShape: number) {
 }
 
 function rowsOf(clusters: readonly PictureBlock[], viewShape: number) {
-  const area = clusters.reduce((sum, { width, height }) => sum + (width + BETWEEN) * (height + BETWEEN), 0);
-  return inRows(clusters, { gap: { across: BETWEEN, down: BETWEEN }, least: Math.sqrt(area * viewShape) });
+  return inRows(clusters, { gap: { across: BETWEEN, down: BETWEEN }, viewShape });
 }
 
 function clusterOf(source: GridPicture, results: readonly GridPicture[]): PictureBlock {

@@ -380,6 +380,8 @@ describe('a folder that is not as it was left', () => {
     const moved = `${project}-moved`;
     renameSync(project, moved);
     expect(await saveCanvas(moved, canvasOf(card('a', 2)))).not.toHaveProperty('replaced');
+    // Unless it holds what the window was still to show.
+    expect(await saveCanvas(moved, canvasOf(), undefined, true)).toHaveProperty('replaced');
     rmSync(moved, { recursive: true });
   });
 

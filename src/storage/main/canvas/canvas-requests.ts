@@ -55,7 +55,7 @@ export function registerCanvasRequests(): void {
     }),
     ({ projectPath, projectId, diff, fullState, replaces }) =>
       fullState
-        ? saveCanvas(projectPath, fullState, projectId)
+        ? saveCanvas(projectPath, fullState, projectId, replaces)
         : saveCanvasDiff(projectPath, diff, projectId, replaces),
   );
   handle('canvas:add', z.object({ ...target, ...newRecordsSchema }), ({ projectPath, projectId, nodes, edges }) =>

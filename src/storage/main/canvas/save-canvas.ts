@@ -52,18 +52,29 @@ export function saveCanvasDiff(
   });
 }
 
-/** Saves the whole state in the place of whatever was there. */
-export function saveCanvas(projectPath: string, state: CanvasState, projectId?: string): Promise<CanvasSaveResult> {
-  return saving(projectPath, () => replaceCanvas(projectPath, state, projectId));
+/** Saves the whole state in the place of whatever was there, which becomes a version first where it `replaces` another computer's. */
+export function saveCanvas(
+  projectPath: string,
+  state: CanvasState,
+  projectId?: string,
+  replaces = false,
+): Promise<CanvasSaveResult> {
+  return saving(projectPath, () => replaceCanvas(projectPath, state, projectId, replaces));
 }
 
 /**
  * Saves the whole state in the place of whatever was there, for a task that has the project's lock. Fails where a save
  * answers why not.
  */
-export async function replaceCanvas(projectPath: string, state: CanvasState, projectId?: string): Promise<CanvasSaved> {
+export async function replaceCanvas(
+  projectPath: string,
+  state: CanvasState,
+  projectId?: string,
+  replaces = false,
+): Promise<CanvasSaved> {
   const next = liveState(state);
   const entry = await entryToSave(projectPath, 'whole', projectId);
+  if (entry && replaces) await keepTheirs(entry);
   if (entry) return saveByCompaction(entry, wholeDiff(entry.state, next), 'full');
   const started = await startCanvas(projectPath, next);
   canvasCache.set(canvasKey(projectPath), started.entry);
