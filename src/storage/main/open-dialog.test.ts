@@ -1,12 +1,16 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { app, type OpenDialogOptions } from 'electron';
-import { expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { registerBackupRequests } from './backups/backup-requests';
+import { driveAnswers } from './canvas/reaching-drives';
 import { chooseFile } from './export/chosen-file';
 import type { Purpose } from './last-folders';
 import { askForPaths } from './open-dialog';
 import { newUserData, pageRequests, userChooses } from './test-user-data';
+
+// On a busy machine, the thread that asks drives needs longer to begin than a dialog waits.
+beforeAll(() => driveAnswers(process.cwd()));
 
 test('no dialog leaves the process in the folder that was chosen, which nobody could move then', async () => {
   const { folder, remove } = newUserData();

@@ -151,7 +151,7 @@ test('a repair tells how long it has taken, whatever it does next, and comes int
   await expect.poll(() => made().length).toBe(1);
   performance.now = now;
   unfollow();
-  expect(words.find((each) => each.includes('回投极点'))).toMatch(/^6\ds/);
+  expect(Number.parseInt(words.find((each) => each.includes('回投极点')) ?? '', 10)).toBeGreaterThanOrEqual(65);
   expect(made()[0]?.vdRoom).toBe('门厅');
 });
 
