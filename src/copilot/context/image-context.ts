@@ -113,11 +113,16 @@ function withMore(known: readonly CopilotAttachment[], nodes: readonly CanvasNod
  * since takes their place, beside what was added. A press on the empty canvas changes nothing.
  */
 export function followSelected(): void {
+  // While another project comes, those of the last one are only out of sight.
+  if (owner && owner !== projectScope()) return;
   const nodes = selectedPictures();
   if (!chosen.isLocked && followed !== selectionMoment() && nodes.length) choose(nodes);
   const { by, before } = chosen;
   // What was only selected to be deleted was not chosen, and neither is what is left selected then.
-  if (before && (!by.some(nodeById) || isSame(before.by.filter(nodeById), by))) chosen = before;
+  const isDeleted = (id: string) => !nodeById(id);
+  if (before && (by.every(isDeleted) || (before.by.some(isDeleted) && isSame(before.by.filter(nodeById), by)))) {
+    chosen = before;
+  }
   const there = chosen.pictures.filter(({ id }) => nodeById(id));
   change(chosen.isLocked ? there : there.flatMap(({ id, isAdded }) => attachmentOf(nodeById(id), isAdded)));
 }
@@ -127,7 +132,7 @@ function choose(nodes: readonly CanvasNode[]): void {
   const added = chosen.pictures.filter(({ isAdded }) => isAdded);
   // A press selects a picture, and the click does so again.
   const by = nodes.map(({ vdId }) => vdId);
-  const before = isSame(by, chosen.by) ? chosen.before : { ...chosen, before: undefined };
+  const before = (isSame(by, chosen.by) && chosen.before) || { ...chosen, before: undefined };
   change(withMore(added, nodes, false), { by, before });
 }
 
@@ -167,7 +172,7 @@ export function isLeft(id: string): boolean {
 }
 
 export function clearPictures(): void {
-  followed = -1;
+  [owner, followed] = [null, selectionMoment()];
   change([], { by: [], before: undefined });
 }
 
