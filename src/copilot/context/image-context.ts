@@ -32,14 +32,16 @@ interface Chosen {
   pictures: readonly CopilotAttachment[];
   /** What the user has taken out, and not selected or added again. */
   takenOut: ReadonlySet<string>;
-  /** What they have selected by hand: another list each time. */
+  /** What they have selected by hand: another list whenever they mean it anew. */
   by: readonly string[];
+  /** Something has been made of it: who selects the same once more does not mean what was made. */
+  isDone: boolean;
   isLocked: boolean;
   /** What was chosen before, until something is said of this. */
   before?: Chosen;
 }
 
-const nothing = (): Chosen => ({ pictures: [], takenOut: new Set(), by: [], isLocked: false });
+const nothing = (): Chosen => ({ pictures: [], takenOut: new Set(), by: [], isDone: false, isLocked: false });
 
 let chosen = nothing();
 /** Whose they are; null until a project has some. */
@@ -130,10 +132,10 @@ export function followSelected(): void {
 function choose(nodes: readonly CanvasNode[]): void {
   followed = selectionMoment();
   const added = chosen.pictures.filter(({ isAdded }) => isAdded);
-  // A press selects a picture, and the click does so again.
   const by = nodes.map(({ vdId }) => vdId);
-  const before = (isSame(by, chosen.by) && chosen.before) || { ...chosen, before: undefined };
-  change(withMore(added, nodes, false), { by, before });
+  const isOther = chosen.isDone || !isSame(by, chosen.by);
+  const how = isOther ? { by, isDone: false, before: { ...chosen, before: undefined } } : {};
+  change(withMore(added, nodes, false), how);
 }
 
 function isSame(one: readonly string[], other: readonly string[]): boolean {
@@ -149,6 +151,7 @@ export function settlePictures(): void {
 /** What is made is selected by itself. Whatever else is selected once it is there was chosen by the user. */
 export function followSelectedBeside(made: readonly string[]): void {
   if (selectedPictures().every(({ vdId }) => made.includes(vdId))) followed = selectionMoment();
+  chosen = { ...chosen, isDone: true };
   followSelected();
 }
 
@@ -184,7 +187,7 @@ export function followNewSelection(): void {
 
 /** Another project has pictures of its own. */
 export function leavePictures(): void {
-  if (owner) left.set(owner, { ...chosen, before: undefined });
+  if (owner) left.set(owner, { ...chosen, isDone: true, before: undefined });
   [owner, chosen, followed] = [null, nothing(), -1];
   followers.tell();
 }

@@ -135,8 +135,8 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
 }
 
 /**
- * What is worked on for a picture: until the user chooses others by hand, the last that was made of it. Who names a room with its
- * photograph and its rendering at hand means the rendering.
+ * What is worked on for a picture: until the user chooses others by hand, the last that was made of it. Who speaks of its `效果图`,
+ * or names a room with its photograph and its rendering at hand, means the rendering.
  */
 function workedOn(id: string, request: Request, works: readonly PlanWork[], saidOf: SaidOf): string[] {
   if (request.task === 'render' || isOriginal(request)) return [id];
@@ -148,7 +148,10 @@ function workedOn(id: string, request: Request, works: readonly PlanWork[], said
   const isOfRoom = request.said.some(({ meant }) => meant.rooms.length > 0 && !meant.numbers.length);
   const isMadeOfIt = (each: string) => each !== id && wayTo(each).includes(id);
   if (newest) return newest.made.ids.filter(isMadeOfIt).flatMap((each) => workedOn(each, request, works, saidOf));
-  return [(isOfRoom && saidOf.pictures.findLast((each) => isMadeOfIt(each.id))?.id) || id];
+  const isRendering = wayTo(id).length === 1 && request.said.some(({ text }) => /效果图|渲染图/.test(text));
+  const renders = works.flatMap(({ plan, made }) => (isRendering && plan.kind === 'render' ? made.ids : []));
+  const known = [...(isOfRoom ? saidOf.pictures.map((each) => each.id) : []), ...renders];
+  return [known.findLast(isMadeOfIt) ?? id];
 }
 
 /** `01 客厅`, `03 厨房的结果`: with the number of its chip. */
