@@ -692,4 +692,7 @@ test('what was made is what is enlarged next', async () => {
   await say('放大到4K');
   await vi.waitFor(() => expect(details().放大数量).toBe('2 张'));
   expect(details().图片).toBe('01 客厅的结果、02 主卧的结果');
+  setSelection(canvasNodes(), true);
+  await say('全部放大到2K');
+  expect(details().图片).toBe('01 客厅、02 主卧、03 客厅的结果、04 主卧的结果');
 });

@@ -42,6 +42,10 @@ const CHANGED: Unclear = {
 };
 
 const NONE_LEFT: Unclear = { error: '图片不明确', text: '要处理的图片已经不在了。请重新选中图片后再发送。' };
+const NONE_MADE_LEFT: Unclear = {
+  ...NONE_LEFT,
+  text: '刚才做出的图片已经不在了。要处理照片，请重新选中照片后再发送。',
+};
 
 /**
  * What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. What a card was said of
@@ -61,7 +65,7 @@ export async function detectPlan(
   }
   const saidOf = saidNow(then);
   const atHand = atHandFor(request, works, saidOf);
-  if (!atHand.length && saidOf.pictures.length) return NONE_LEFT;
+  if (!atHand.length && saidOf.pictures.length) return NONE_MADE_LEFT;
   const planned = works.filter(({ plan, phase, isBegun }) => plan.kind === task && (isBegun || phase !== 'done'));
   const plannedIds = planned.flatMap(({ plan }) => plan.pictures.flatMap(({ id }) => wayTo(id)));
   const selected = saidOf.selected.flatMap((id) => nodeById(id) ?? []);
@@ -154,10 +158,11 @@ function workedOn(id: string, request: Request, works: readonly PlanWork[], said
   return [known.findLast(isMadeOfIt) ?? id];
 }
 
-/** `01 客厅`, `03 厨房的结果`: with the number of its chip. */
+/** `01 客厅`, `03 厨房的结果`: with the number of its chip, or that of what it was made from. */
 function nameOf({ id, label, room }: PlannedPicture, { pictures }: SaidOf): string {
   const way = wayTo(id);
-  const place = pictures.findIndex((each) => way.includes(each.id));
+  const chip = way.find((each) => pictures.some((picture) => picture.id === each));
+  const place = pictures.findIndex((each) => each.id === chip);
   const name = `${room || pictures[place]?.label || label}${way.length > 1 ? '的结果' : ''}`;
   return place < 0 ? name : `${placeNumber(place)} ${name}`;
 }
