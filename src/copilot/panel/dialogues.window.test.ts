@@ -573,6 +573,7 @@ const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number
   [[() => choose('客厅'), '渲染成侘寂', () => choose('客厅'), '换成夜景', '好的'], '客厅 · 侘寂', 1, 2],
   [[() => choose('客厅'), '渲染', '好的', () => choose('客厅'), '放大', '好的'], '客厅', 2, 2],
   [[() => choose('客厅'), '渲染', '好的', () => choose('客厅'), '把客厅的效果图放大到4K', '好的'], '客厅的结果', 2, 2],
+  [[refuse, '渲染', '好的', '重新渲染', '好的'], ALL, 6, 6],
   // What could not be made is ordered as it is set now.
   [
     [() => choose('客厅'), refuse, '渲染', '好的', recipe({ styleName: '侘寂' }), '重新渲染', '好的'],
