@@ -175,7 +175,7 @@ export function isLeft(id: string): boolean {
 }
 
 export function clearPictures(): void {
-  [owner, followed] = [null, selectionMoment()];
+  [owner, followed] = [projectScope(), selectionMoment()];
   change([], { by: [], before: undefined });
 }
 
