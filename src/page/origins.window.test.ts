@@ -297,6 +297,12 @@ function requestIn(said: string): Request {
   return request;
 }
 
+test('a fine day that was chosen for a drawing stays chosen for what is made after it', async () => {
+  const fine = { weather: '晴天', weatherChosen: true };
+  const drawn = await render(await photograph('照片', '客厅'), { ...wabi, ...fine, designMode: 'plan' });
+  expect(lastMadeWith([drawn.vdId])).toMatchObject(fine);
+});
+
 test('渲染全部 is of the photographs, each once, whatever was made of them', async () => {
   const source = await rendered();
   const photo = presentNode('照片') as CanvasNode;

@@ -32,14 +32,16 @@ interface Chosen {
   pictures: readonly CopilotAttachment[];
   /** What the user has taken out, and not selected or added again. */
   takenOut: ReadonlySet<string>;
-  /** What they have selected by hand: another list each time. */
+  /** What they have selected by hand: another list whenever they mean it anew. */
   by: readonly string[];
+  /** Something has been made of it: who selects the same once more does not mean what was made. */
+  isDone: boolean;
   isLocked: boolean;
   /** What was chosen before, until something is said of this. */
   before?: Chosen;
 }
 
-const nothing = (): Chosen => ({ pictures: [], takenOut: new Set(), by: [], isLocked: false });
+const nothing = (): Chosen => ({ pictures: [], takenOut: new Set(), by: [], isDone: false, isLocked: false });
 
 let chosen = nothing();
 /** Whose they are; null until a project has some. */
@@ -113,11 +115,16 @@ function withMore(known: readonly CopilotAttachment[], nodes: readonly CanvasNod
  * since takes their place, beside what was added. A press on the empty canvas changes nothing.
  */
 export function followSelected(): void {
+  // While another project comes, those of the last one are only out of sight.
+  if (owner && owner !== projectScope()) return;
   const nodes = selectedPictures();
   if (!chosen.isLocked && followed !== selectionMoment() && nodes.length) choose(nodes);
   const { by, before } = chosen;
   // What was only selected to be deleted was not chosen, and neither is what is left selected then.
-  if (before && (!by.some(nodeById) || isSame(before.by.filter(nodeById), by))) chosen = before;
+  const isDeleted = (id: string) => !nodeById(id);
+  if (before && (by.every(isDeleted) || (before.by.some(isDeleted) && isSame(before.by.filter(nodeById), by)))) {
+    chosen = before;
+  }
   const there = chosen.pictures.filter(({ id }) => nodeById(id));
   change(chosen.isLocked ? there : there.flatMap(({ id, isAdded }) => attachmentOf(nodeById(id), isAdded)));
 }
@@ -125,10 +132,10 @@ export function followSelected(): void {
 function choose(nodes: readonly CanvasNode[]): void {
   followed = selectionMoment();
   const added = chosen.pictures.filter(({ isAdded }) => isAdded);
-  // A press selects a picture, and the click does so again.
   const by = nodes.map(({ vdId }) => vdId);
-  const before = isSame(by, chosen.by) ? chosen.before : { ...chosen, before: undefined };
-  change(withMore(added, nodes, false), { by, before });
+  const isOther = chosen.isDone || !isSame(by, chosen.by);
+  const how = isOther ? { by, isDone: false, before: { ...chosen, before: undefined } } : {};
+  change(withMore(added, nodes, false), how);
 }
 
 function isSame(one: readonly string[], other: readonly string[]): boolean {
@@ -144,6 +151,7 @@ export function settlePictures(): void {
 /** What is made is selected by itself. Whatever else is selected once it is there was chosen by the user. */
 export function followSelectedBeside(made: readonly string[]): void {
   if (selectedPictures().every(({ vdId }) => made.includes(vdId))) followed = selectionMoment();
+  chosen = { ...chosen, isDone: true };
   followSelected();
 }
 
@@ -167,7 +175,7 @@ export function isLeft(id: string): boolean {
 }
 
 export function clearPictures(): void {
-  followed = -1;
+  [owner, followed] = [projectScope(), selectionMoment()];
   change([], { by: [], before: undefined });
 }
 
@@ -179,7 +187,7 @@ export function followNewSelection(): void {
 
 /** Another project has pictures of its own. */
 export function leavePictures(): void {
-  if (owner) left.set(owner, { ...chosen, before: undefined });
+  if (owner) left.set(owner, { ...chosen, isDone: true, before: undefined });
   [owner, chosen, followed] = [null, nothing(), -1];
   followers.tell();
 }

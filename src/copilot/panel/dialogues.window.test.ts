@@ -517,11 +517,18 @@ const remove = (id: string): void => {
   choose(id);
   deleteNodes(new Set([id]));
 };
-const roomOf = (node: CanvasNode): string => originOf(node).photograph.vdId;
+const roomOf = (node: CanvasNode): string => {
+  const { photograph } = originOf(node);
+  return storedContext(photograph) ? '' : photograph.vdId;
+};
 const resultOf = (room: string) =>
   canvasNodes().find((node) => node.vdId !== room && roomOf(node) === room && storedContext(node))?.vdId ?? '';
 const whileMaking = (happens: () => void): void => {
   engine.fates = [async () => happens() ?? picture(9)];
+};
+
+const refuse = (): void => {
+  engine.fates = [async () => refusal(400, 'safety system')];
 };
 
 /** What the last card is of, and what it says of how that is to be. */
@@ -562,6 +569,18 @@ const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number
   [['灯光再亮一点', '渲吧', '好的'], `${ALL} · 灯光再亮一点`, 5, 5],
   [['渲染', () => removePicture('厨房'), '换成夜景', '好的'], '客厅 主卧 次卧 书房', 4, 9],
   [['客厅渲成侘寂', '好的', () => remove(resultOf('客厅')), '再来一张', '好的'], '客厅 · 侘寂', 2, 2],
+  [[() => choose('客厅'), '渲染', '好的', () => remove('客厅'), '放大', '好的'], '的结果', 2, 2],
+  [[() => choose('客厅'), '渲染成侘寂', () => choose('客厅'), '换成夜景', '好的'], '客厅 · 侘寂', 1, 2],
+  [[() => choose('客厅'), '渲染', '好的', () => choose('客厅'), '放大', '好的'], '客厅', 2, 2],
+  [[() => choose('客厅'), '渲染', '好的', () => choose('客厅'), '把客厅的效果图放大到4K', '好的'], '客厅的结果', 2, 2],
+  [[refuse, '渲染', '好的', '重新渲染', '好的'], ALL, 6, 6],
+  // What could not be made is ordered as it is set now.
+  [
+    [() => choose('客厅'), refuse, '渲染', '好的', recipe({ styleName: '侘寂' }), '重新渲染', '好的'],
+    '客厅 · 侘寂',
+    2,
+    2,
+  ],
 ];
 
 test.each(DIALOGUES.flatMap((dialogue) => (['confirm', 'auto'] as const).map((mode) => [mode, ...dialogue] as const)))(

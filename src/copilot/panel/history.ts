@@ -1,5 +1,5 @@
 import { say } from '../../canvas/stage/say';
-import { clearPictures, followSelected } from '../context/image-context';
+import { clearPictures, followNewSelection } from '../context/image-context';
 import { currentSession, loadConversation, startNewConversation } from '../conversation/sessions';
 import { conversationsOf } from '../conversation/stored-conversations';
 import { togglePopup } from './popup';
@@ -46,5 +46,5 @@ export function beginAnew(): void {
   }
   startNewConversation(session);
   clearPictures();
-  followSelected();
+  followNewSelection();
 }

@@ -4,10 +4,11 @@ import { discardNodes } from '../../canvas/editing/history/detached';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import { clearScene } from '../../canvas/stage/clearing';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
-import { changeProject, scopeOf } from '../../canvas/stage/project-scope';
+import { changeProject, projectScope, scopeOf } from '../../canvas/stage/project-scope';
 import { fastVisualNodeRect, isWithin } from '../../canvas/stage/view/boxes';
 import { besidePanel, seenWorld } from '../../canvas/stage/view/on-screen';
 import { hands } from '../../canvas/test-hands';
@@ -658,11 +659,28 @@ test('who comes back to a project finds the card that waits there with its pictu
   await putSelected(3);
   await say('渲染');
   all('.copilot-chip .remove')[0]?.click();
-  dispatchEvent(new CustomEvent('project-opened'));
-  setSelection([]);
-  expect(contextPictures()).toEqual([]);
+  const home = projectScope()?.project.name ?? '';
+  for (const name of ['茶室', home]) {
+    openProject(name);
+    // The canvas is emptied before anybody hears of the other project.
+    setSelection([]);
+    dispatchEvent(new CustomEvent('project-opened'));
+    expect(contextPictures()).toEqual([]);
+  }
   dispatchEvent(new CustomEvent('project-ready'));
   expect(contextPictures().map(({ id }) => id)).toEqual(['photo 1', 'photo 2']);
+});
+
+test('who empties the pictures has none, whatever is still selected, until they order something', async () => {
+  await putSelected(2);
+  button('新对话').click();
+  expect(contextPictures().length).toBe(2);
+  button('添加上下文').click();
+  button('清空上下文').click();
+  afterMutation();
+  expect(contextPictures()).toEqual([]);
+  await say('渲染');
+  expect(details().上下文图片).toBe('2 张');
 });
 
 test('what was made is what is enlarged next', async () => {
@@ -674,4 +692,7 @@ test('what was made is what is enlarged next', async () => {
   await say('放大到4K');
   await vi.waitFor(() => expect(details().放大数量).toBe('2 张'));
   expect(details().图片).toBe('01 客厅的结果、02 主卧的结果');
+  setSelection(canvasNodes(), true);
+  await say('全部放大到2K');
+  expect(details().图片).toBe('01 客厅、02 主卧、03 客厅的结果、04 主卧的结果');
 });

@@ -91,7 +91,7 @@ export async function send(session: Session, said: string): Promise<void> {
     answer(waiting ? HOW_TO_RUN : '好的。需要时请告诉我要做什么。');
     if (waiting) session.last = 'held';
   } else if (next) {
-    await setOff(session, next, answer, assent === 'begins');
+    await setOff(session, next, answer, !assent || assent === 'begins');
   } else if (request) {
     await plan(session, text, request, answer);
   } else if (assent) {
@@ -135,7 +135,7 @@ async function setOff(session: Session, work: PlanWork, answer: Answer, isOrder 
     answer(`${CHANGED}，没有运行。要照卡片上的继续，请按它的按钮。`);
     return;
   }
-  const now = work.isBegun || (isWhole && !isOrder) ? work.plan : ((await work.plan.again?.()) ?? work.plan);
+  const now = isWhole && !isOrder ? work.plan : ((await work.plan.again?.()) ?? work.plan);
   if (isUnclear(now)) {
     dropPlan(session, work);
     answer(`${CHANGED}，没有运行。${now.text}`);
@@ -143,7 +143,8 @@ async function setOff(session: Session, work: PlanWork, answer: Answer, isOrder 
     void carryOutPlan(session, work);
   } else {
     replacePlan(session, work);
-    offer(session, { plan: now, doubt: CHANGED }, work.request);
+    // Of what has failed altogether, nothing is bought twice.
+    offer(session, { plan: now, doubt: work.isBegun && !work.made.ids.length ? '' : CHANGED }, work.request);
   }
 }
 

@@ -42,6 +42,10 @@ const CHANGED: Unclear = {
 };
 
 const NONE_LEFT: Unclear = { error: '图片不明确', text: '要处理的图片已经不在了。请重新选中图片后再发送。' };
+const NONE_MADE_LEFT: Unclear = {
+  ...NONE_LEFT,
+  text: '刚才做出的图片已经不在了。要处理照片，请重新选中照片后再发送。',
+};
 
 /**
  * What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. What a card was said of
@@ -53,7 +57,7 @@ export async function detectPlan(
   then?: SaidOf,
 ): Promise<Detected | Unclear> {
   const { task } = request;
-  if (!then && request.said.some(({ signs }) => /选/.test(signs))) followNewSelection();
+  if (!then && (!contextPictures().length || request.said.some(({ signs }) => /选/.test(signs)))) followNewSelection();
   const ofCanvas = !then && isPlanned(task) ? takeAll(request, works) : 0;
   if (ofCanvas > MOST_PICTURES) {
     const text = `画布上有 ${ofCanvas} 张图片，一次最多 ${MOST_PICTURES} 张。请先在画布选中需要的图片。`;
@@ -61,7 +65,7 @@ export async function detectPlan(
   }
   const saidOf = saidNow(then);
   const atHand = atHandFor(request, works, saidOf);
-  if (!atHand.length && saidOf.pictures.length) return NONE_LEFT;
+  if (!atHand.length && saidOf.pictures.length) return NONE_MADE_LEFT;
   const planned = works.filter(({ plan, phase, isBegun }) => plan.kind === task && (isBegun || phase !== 'done'));
   const plannedIds = planned.flatMap(({ plan }) => plan.pictures.flatMap(({ id }) => wayTo(id)));
   const selected = saidOf.selected.flatMap((id) => nodeById(id) ?? []);
@@ -135,8 +139,8 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
 }
 
 /**
- * What is worked on for a picture: until the user chooses others by hand, the last that was made of it. Who names a room with its
- * photograph and its rendering at hand means the rendering.
+ * What is worked on for a picture: until the user chooses others by hand, the last that was made of it. Who speaks of its `效果图`,
+ * or names a room with its photograph and its rendering at hand, means the rendering.
  */
 function workedOn(id: string, request: Request, works: readonly PlanWork[], saidOf: SaidOf): string[] {
   if (request.task === 'render' || isOriginal(request)) return [id];
@@ -148,13 +152,17 @@ function workedOn(id: string, request: Request, works: readonly PlanWork[], said
   const isOfRoom = request.said.some(({ meant }) => meant.rooms.length > 0 && !meant.numbers.length);
   const isMadeOfIt = (each: string) => each !== id && wayTo(each).includes(id);
   if (newest) return newest.made.ids.filter(isMadeOfIt).flatMap((each) => workedOn(each, request, works, saidOf));
-  return [(isOfRoom && saidOf.pictures.findLast((each) => isMadeOfIt(each.id))?.id) || id];
+  const isRendering = wayTo(id).length === 1 && request.said.some(({ text }) => /效果图|渲染图/.test(text));
+  const renders = works.flatMap(({ plan, made }) => (isRendering && plan.kind === 'render' ? made.ids : []));
+  const known = [...(isOfRoom ? saidOf.pictures.map((each) => each.id) : []), ...renders];
+  return [known.findLast(isMadeOfIt) ?? id];
 }
 
-/** `01 客厅`, `03 厨房的结果`: with the number of its chip. */
+/** `01 客厅`, `03 厨房的结果`: with the number of its chip, or that of what it was made from. */
 function nameOf({ id, label, room }: PlannedPicture, { pictures }: SaidOf): string {
   const way = wayTo(id);
-  const place = pictures.findIndex((each) => way.includes(each.id));
+  const chip = way.find((each) => pictures.some((picture) => picture.id === each));
+  const place = pictures.findIndex((each) => each.id === chip);
   const name = `${room || pictures[place]?.label || label}${way.length > 1 ? '的结果' : ''}`;
   return place < 0 ? name : `${placeNumber(place)} ${name}`;
 }

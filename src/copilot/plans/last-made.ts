@@ -29,8 +29,8 @@ export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
   const isWishedForAll = own.length > 0 && own.every((node) => node && madeWith(node).constraint === params.constraint);
   if (!isDrawing(originOf(last).mode)) return isWishedForAll ? params : mannerOf(params);
   // How freely plans and concepts are drawn is nothing for a room.
-  const { styleId, styleName, weather, blocks } = params;
-  return { ...graphParamsDefaults(), styleId, styleName, weather, blocks };
+  const { styleId, styleName, weather, weatherChosen, blocks } = params;
+  return { ...graphParamsDefaults(), styleId, styleName, weather, weatherChosen, blocks };
 }
 
 type Origin = ReturnType<typeof originOf>;
