@@ -161,11 +161,8 @@ export function takePictures(nodes: readonly CanvasNode[]): void {
 }
 
 export function removePicture(id: string): void {
-  const takenOut = new Set([...chosen.takenOut, id]);
-  change(
-    chosen.pictures.filter((each) => each.id !== id),
-    { takenOut },
-  );
+  const others = chosen.pictures.filter((each) => each.id !== id);
+  change(others, { takenOut: new Set([...chosen.takenOut, id]) });
 }
 
 /** Whether a picture is still there, and neither it nor what it was made from was taken out. */
@@ -209,9 +206,7 @@ export function lockContext(isLocked: boolean): void {
 
 function change(next: readonly CopilotAttachment[], how: Partial<Chosen> = {}): void {
   const ids = next.map(({ id }) => id);
-  const pictures = next.map((each) =>
-    each.room && isBesideItsPhotograph(each.id, ids) ? { ...each, room: '' } : each,
-  );
+  const pictures = next.map((each) => (isBesideItsPhotograph(each.id, ids) ? { ...each, room: '' } : each));
   chosen = { ...chosen, ...how, pictures };
   chosen.takenOut = new Set([...chosen.takenOut].filter((id) => !ids.includes(id)));
   if (next.length) owner = projectScope();

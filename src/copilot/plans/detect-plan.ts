@@ -42,10 +42,7 @@ const CHANGED: Unclear = {
 };
 
 const NONE_LEFT: Unclear = { error: '图片不明确', text: '要处理的图片已经不在了。请重新选中图片后再发送。' };
-const NONE_MADE_LEFT: Unclear = {
-  ...NONE_LEFT,
-  text: '刚才做出的图片已经不在了。要处理照片，请重新选中照片后再发送。',
-};
+const NONE_MADE_LEFT: Unclear = { ...NONE_LEFT, text: '刚才做出的图片已经不在了。要处理照片，请重新选中后再发送。' };
 
 /**
  * What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. What a card was said of
@@ -133,9 +130,8 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
   if (!last?.plan.saidOf || !isPlanned(task)) return pictures;
   const added = addedSince(last.plan.saidOf, saidOf);
   if (task === 'render') return isOfLast(request, last) ? [...last.plan.pictures, ...added] : pictures;
-  return isNamed || isOriginal(request)
-    ? pictures
-    : [...last.made.ids.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
+  if (isNamed || isOriginal(request)) return pictures;
+  return [...last.made.ids.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
 }
 
 /**
@@ -153,9 +149,9 @@ function workedOn(id: string, request: Request, works: readonly PlanWork[], said
   const isMadeOfIt = (each: string) => each !== id && wayTo(each).includes(id);
   if (newest) return newest.made.ids.filter(isMadeOfIt).flatMap((each) => workedOn(each, request, works, saidOf));
   const isRendering = wayTo(id).length === 1 && request.said.some(({ text }) => /效果图|渲染图/.test(text));
+  const atHand = isOfRoom ? saidOf.pictures.map((each) => each.id) : [];
   const renders = works.flatMap(({ plan, made }) => (isRendering && plan.kind === 'render' ? made.ids : []));
-  const known = [...(isOfRoom ? saidOf.pictures.map((each) => each.id) : []), ...renders];
-  return [known.findLast(isMadeOfIt) ?? id];
+  return [[...atHand, ...renders].findLast(isMadeOfIt) ?? id];
 }
 
 /** `01 客厅`, `03 厨房的结果`: with the number of its chip, or that of what it was made from. */
