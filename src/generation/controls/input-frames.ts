@@ -101,7 +101,7 @@ export function cameraStrip(
   { cameras, caption, invitation, tip = DROP_TIP, addTip, most }: Strip,
 ): TemplateResult {
   const canTakeMore = cameras.length > 0 && cameras.length < most;
-  const unused = unusedCameras(generator);
+  const unused = cameras.length < most ? 0 : unusedCameras(generator);
   return html`
     <div class="picture-input">
       <span class="control-name">
