@@ -51,7 +51,16 @@ export interface ApplicationOptions {
 }
 
 /** Starts the built application without a screen and waits for its page. */
-export async function runApplication({
+export async function runApplication(options: ApplicationOptions): Promise<Application> {
+  return start(options).catch((failure) => {
+    // Once in some thousand starts Chromium itself crashes. One that the application makes crash does so again.
+    if (!String(failure).includes('Chromium ended by SIGSEGV')) throw failure;
+    console.warn('Started once more', failure);
+    return start(options);
+  });
+}
+
+async function start({
   userData,
   dialogs = [],
   args = [],
