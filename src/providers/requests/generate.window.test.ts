@@ -483,6 +483,14 @@ test('where an order has come to nothing, none is placed again before all other 
   expect(await pathsOf('gpt-image-1', [noChat, { status: 404 }])).toEqual([CHAT, 'images/generations']);
 });
 
+test('where a service has drawn, one answer in words leads no photograph to where it may not be looked at', async () => {
+  const model = 'gemini-3-pro-image';
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://wordy.example' });
+  expect(await waysOf(model, [null, WORDS])).toEqual([CHAT, CHAT]);
+  expect(await pathsOf(model, NOWHERE)).toEqual([EDITS, CHAT]);
+  expect(await pathsOf(model, [])).toEqual([CHAT]);
+});
+
 test('a path that is missing once is asked again, and one that stays so is not', async () => {
   saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://once.example' });
   const orders = [[], NOWHERE, [], NOWHERE, NOWHERE, []];
