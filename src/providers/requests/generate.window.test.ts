@@ -299,6 +299,7 @@ const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: s
   ['a picture that the relay cannot find', { status: 404, text: saying('模型返回的图片不存在') }, 10, 'service', true],
   ['a picture that the relay has lost', { status: 404, text: saying('image not found') }, 5, 'service', true],
   ['a file that it has lost', { status: 404, text: saying('Failed to fetch the result: 404') }, 8, 'service', true],
+  ['nothing at all, called a page', { type: 'text/html' }, 8, 'service', true],
   ['a task that is not found', { status: 404, text: '{"detail":"Not Found","task_id":"17"}' }, 1, 'service', true],
   ['an unknown path after much work', { status: 404 }, 15, 'service', true],
   ['a page after much work', { type: 'text/html', text: '<!doctype html>' }, 15, 'service', true],
