@@ -6,6 +6,7 @@ import { picturesOf } from '../../canvas/stage/node-kinds';
 import { asRecord, asText } from '../../contract/plain';
 import { graphParamsDefaults } from '../recipes/defaults';
 import {
+  DESIGN_MODE_PLAN,
   DESIGN_MODE_SPACE,
   DESIGN_MODE_VISUAL,
   type DesignMode,
@@ -39,6 +40,12 @@ export function originOf(node: CanvasNode): Origin {
   const way = passed.filter((each) => each === node || isPicture(each));
   const made = way.find(isMade) ?? null;
   return { way, photograph: way.at(-1) ?? node, made, mode: designModeOfNode(made ?? node) };
+}
+
+/** Whether a picture is sure to show a single room: what the user has brought in can be the plan of a whole flat. */
+export function showsRoom(picture: CanvasNode): boolean {
+  const { made, mode } = originOf(picture);
+  return !!made && mode !== DESIGN_MODE_PLAN;
 }
 
 /** By what such a picture was made: what makes another one like it. */

@@ -4,8 +4,8 @@ import type { Point } from '../../canvas/stage/view/view';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import type { Asked, PictureTask } from '../../orders/runs/make-picture';
 import { announceConceptOnce } from '../generator/concept-notice';
-import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, designModeOfNode } from '../recipes/design-modes';
-import { originOf } from '../results/origin';
+import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../recipes/design-modes';
+import { showsRoom } from '../results/origin';
 import { composeRefs } from '../sent-pictures';
 import { type Present, presentShot } from './made-so-far';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
@@ -102,10 +102,7 @@ function taskFor(
   const { nodeId: generatorId } = work;
   const { source, sourceIndex } = camera.input;
   const number = sourceIndex + 1;
-  // The first view of a concept was often drawn from the plan of a whole flat.
-  const isOfRoom =
-    ready.mode !== DESIGN_MODE_CONCEPT ||
-    originOf(source).way.some((each) => designModeOfNode(each) === DESIGN_MODE_CONCEPT);
+  const isOfRoom = ready.mode !== DESIGN_MODE_CONCEPT || showsRoom(source);
   return {
     name: ready.mode === DESIGN_MODE_PLAN ? `楼层 ${number}F` : `机位 ${number}`,
     again,

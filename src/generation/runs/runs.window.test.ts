@@ -399,6 +399,8 @@ test.each([
   ['space', {}, '客厅'],
   // A flat's plan is called by none of its rooms.
   ['concept', {}, ''],
+  ['concept', { designMode: 'plan' }, ''],
+  ['concept', { designMode: 'space' }, '客厅'],
   ['concept', { designMode: 'concept' }, '客厅'],
 ])('a result is in the room that its picture shows: %s, of %j', async (designMode, made, room) => {
   const generator = await putGenerator(1, { designMode });

@@ -299,6 +299,7 @@ const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: s
   ['a picture that the relay cannot find', { status: 404, text: saying('模型返回的图片不存在') }, 10, 'service', true],
   ['a picture that the relay has lost', { status: 404, text: saying('image not found') }, 5, 'service', true],
   ['a file that it has lost', { status: 404, text: saying('Failed to fetch the result: 404') }, 8, 'service', true],
+  ['nothing at all, called a page', { type: 'text/html' }, 8, 'service', true],
   ['a task that is not found', { status: 404, text: '{"detail":"Not Found","task_id":"17"}' }, 1, 'service', true],
   ['an unknown path after much work', { status: 404 }, 15, 'service', true],
   ['a page after much work', { type: 'text/html', text: '<!doctype html>' }, 15, 'service', true],
@@ -481,6 +482,14 @@ test('where an order has come to nothing, none is placed again before all other 
   const noChat = { status: 400, text: saying('This is not a chat model') };
   expect(await waysOf('gpt-image-1', [{ text: '{"message":"任务已提交","task_id":"17"}' }])).toEqual([EDITS]);
   expect(await pathsOf('gpt-image-1', [noChat, { status: 404 }])).toEqual([CHAT, 'images/generations']);
+});
+
+test('where a service has drawn, one answer in words leads no photograph to where it may not be looked at', async () => {
+  const model = 'gemini-3-pro-image';
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://wordy.example' });
+  expect(await waysOf(model, [null, WORDS])).toEqual([CHAT, CHAT]);
+  expect(await pathsOf(model, NOWHERE)).toEqual([EDITS, CHAT]);
+  expect(await pathsOf(model, [])).toEqual([CHAT]);
 });
 
 test('a path that is missing once is asked again, and one that stays so is not', async () => {

@@ -50,7 +50,8 @@ export function rememberSuccess(maker: Maker, route: Route, line: string): void 
 
 /**
  * A user who asks again gets another way, and not the same answer. The one that has last given a picture is sound: a refusal
- * was about this one, or a bad minute. Answers whether the service has nothing at the whole path.
+ * was about this one, or a bad minute; words in place of a picture come now and then. Answers whether the service has nothing at
+ * the whole path.
  */
 export function rememberFailures(maker: Maker, route: Route, failures: EngineError[]): boolean {
   const isAllOf = (kinds: EngineFailure[]) => failures.every(({ said }) => kinds.includes(said));
@@ -59,7 +60,7 @@ export function rememberFailures(maker: Maker, route: Route, failures: EngineErr
   const isPaidForNothing = failures.some(({ failure }) => failure === 'no-picture');
   if (isPaidForNothing || (isAllOf(OF_THE_WAY) && !isSound)) {
     const place = placeOf(maker, isMissing && !isSound ? ROUTES[route].path : route);
-    const hasEnded = failures.some(({ endsOrder }) => endsOrder);
+    const hasEnded = !isSound && failures.some(({ endsOrder }) => endsOrder);
     doubts.set(place, hasEnded ? COSTLY : (doubts.get(place) ?? 0) + 1);
   }
   return isMissing;

@@ -24,7 +24,9 @@ export function refusalIn(reply: ServiceReply, who: string, nowhere?: string): E
   const detail = whole.slice(0, LONGEST_DETAIL);
   const isPage = isAnswer && (isWebPage(text) || !isFine(reply));
   const failure = isPage ? 'address' : refusalOf(status, whole);
-  const saysSo = failure === 'unable' || (failure === 'address' && (isWebPage(text) || NO_ADDRESS.test(whole)));
+  // An answer without a word can be that of a server that has broken down over the picture.
+  const isOfAddress = isWebPage(text) || (!isAnswer && NO_ADDRESS.test(whole));
+  const saysSo = failure === 'unable' || (failure === 'address' && isOfAddress);
   let { worked = 0 } = reply;
   if (saysSo && worked <= LATEST_TO_SAY_SO) worked = 0;
   if (namesTask(text)) worked = Number.POSITIVE_INFINITY;

@@ -8,7 +8,7 @@ import { nodeReferences, setNodeReferences } from '../../../canvas/stage/node-re
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import { setCurrentRoom } from '../../../canvas/stage/state-sections';
 import { DESIGN_MODE_CONCEPT, designModeOfNode } from '../../recipes/design-modes';
-import { originOf } from '../../results/origin';
+import { originOf, showsRoom } from '../../results/origin';
 import { roomReference } from './room-references';
 
 /**
@@ -45,7 +45,8 @@ export function applyRoomToSelection(listed: readonly CanvasNode[], room: string
 function showingTheSame(picture: CanvasNode): readonly CanvasNode[] {
   const { way } = originOf(picture);
   const first = way.findLastIndex((each) => designModeOfNode(each) === DESIGN_MODE_CONCEPT);
-  return first < 0 ? way : way.slice(0, first + 1);
+  const before = way[first + 1];
+  return first < 0 || (before && showsRoom(before)) ? way : way.slice(0, first + 1);
 }
 
 /** The results in a room go by no picture any more. */

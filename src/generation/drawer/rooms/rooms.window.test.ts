@@ -78,6 +78,8 @@ test('all that was made of a picture goes along, but for what is in a room of it
     ['view', of('living', 'concept'), ''],
     ['refined view', of('view', 'concept'), ''],
     ['rendered view', of('refined view'), ''],
+    ['view of a rendering', of('rendering', 'concept'), '书房'],
+    ['view of a drawn plan', of('plan', 'concept'), ''],
   ];
   for (const [id, record] of made) buildImageNode({ id, type: 'image', ...record }, placeholderPicture());
   afterMutation();
@@ -85,7 +87,7 @@ test('all that was made of a picture goes along, but for what is in a room of it
   const before = roomsOf(...ids);
   applyRoomToSelection([node('living')], '书房');
   expect(roomsOf(...ids)).toEqual(made.map(([, , room]) => room));
-  expect(toasts().at(-1)).toBe('已设置空间：书房（7 张）');
+  expect(toasts().at(-1)).toBe('已设置空间：书房（8 张）');
   await undo();
   expect(roomsOf(...ids)).toEqual(before);
   applyRoomToSelection([node('view')], '茶室');
