@@ -160,11 +160,12 @@ test('what is typed after a press on a number takes its place; a further press a
   expect(live().vdSoft.items).toMatchObject([{ qty: 3, price: 12_000 }]);
 });
 
-test('deletions that were the last things done are what Ctrl+Z takes back', async () => {
+test('deletions are what Ctrl+Z takes back, unless something has been typed since', async () => {
   openSoftEditor(await putList({ name: '沙发' }, { name: '落地灯' }, { name: '边几' }));
   await page.getByLabelText('单价').first().fill('12');
   for (let times = 0; times < 2; times += 1)
     await page.getByRole('button', { name: '删除', exact: true }).last().click();
+  await page.getByTitle('切换确认状态').first().click();
   for (let times = 0; times < 2; times += 1) await userEvent.keyboard('{Control>}z{/Control}');
   await expect.element(page.getByLabelText('单价').first()).toHaveValue('12');
   // A price that was mistyped since goes first; what was deleted before it has its button.

@@ -11,9 +11,9 @@ import { openProject, pictureURL, putNode, storePicture } from '../../canvas/tes
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNodes } from '../../orders/retrying/retry';
 import { chart, makeBlue, pixelsOf, sentIn } from '../../tools/masked-edit/test-pictures';
-import { softPlantItemDefaults } from './planting';
+import { NOT_PLACED, softPlantItemDefaults } from './planting';
 import { runSoftPlant } from './run-planting';
-import { isSoftPlantNode, plantingOf } from './soft-plant-node';
+import { isSoftPlantNode, plantingOf, staysWhenPlacedAgain } from './soft-plant-node';
 import { card, changedAround, LEFT, openTestPlanting, putCard, RIGHT, SOFA, sourceOf, states } from './test-planting';
 
 const { answers, engine } = openTestPlanting();
@@ -36,6 +36,20 @@ test('what is placed is what stands in a picture of the canvas: an undo takes it
   expect(states()).toEqual(['pending', 'pending']);
   await redo();
   expect(states()).toEqual(['done', 'done']);
+});
+
+test('products whose own pictures were cleared away are in the next picture, too', async () => {
+  await putCard([...TWO, { id: 'c', name: '落地灯', box: [0.1, 0, 0.3, 0.2] }]);
+  engine.usual = makeBlue;
+  const { ids } = await runSoftPlant(card());
+  deleteNodes(new Set(ids.slice(0, 2)));
+  const [, , lamp] = plantingOf(card()).items;
+  expect(lamp && staysWhenPlacedAgain(card(), lamp)).toBe(true);
+  const higher = [0.6, 0, 0.9, 0.2] as [number, number, number, number];
+  Object.assign(card().vdSoftPlant.items[2] ?? {}, { box: higher, ...NOT_PLACED });
+  const again = await runSoftPlant(card());
+  expect([states(), again.ids.length]).toEqual([['done', 'done', 'done'], 1]);
+  expect(await changedAround([higher], sourceOf(ids[2]), sourceOf(again.ids[0]))).toBe(0);
 });
 
 test('nothing more is bought for a card that has been deleted', async () => {

@@ -89,8 +89,13 @@ export function plantingOf(card: SoftPlantNode): SoftPlantConfig {
 
 /** Whether all of a space has been drawn anew in one of these pictures, or in one that has gone since: the later ones show it. */
 function isDrawnAnew(items: readonly SoftPlantItem[], placed: readonly Placement[]): boolean {
+  return standing(items, placed).some(({ isWhole }) => isWhole);
+}
+
+/** What can be seen on the canvas: where a product's own picture has gone, it is in a later one. */
+function standing(items: readonly SoftPlantItem[], placed: readonly Placement[]): Placement[] {
   const done = new Set(items.flatMap(({ status, resultId }) => (status === 'done' ? resultId : [])));
-  return placed.some(({ id, isWhole }) => isWhole && (done.has(id) || isOnCanvas(id)));
+  return placed.filter(({ id }) => done.has(id) || isOnCanvas(id));
 }
 
 /**
@@ -161,7 +166,7 @@ export interface Base {
 
 /**
  * The latest picture of a space in which products were placed, or the space itself. The last of them, placed once more, would
- * stand there twice: it begins with the picture before.
+ * stand there twice: it begins with the picture before, where that shows all others.
  */
 export function softPlantBase(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Base | null {
   const { space, spaceType, items, placed } = plantingOf(card);
@@ -174,12 +179,14 @@ export function softPlantBase(card: SoftPlantNode, targets: readonly SoftPlantIt
 }
 
 function placementsBefore(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Placement[] {
-  const chain = plantingOf(card).placed.filter(({ id }) => pictureOnCanvas(id));
+  const { items, placed } = plantingOf(card);
+  const chain = standing(items, placed);
   const last = chain.findLastIndex(({ item }) => !targets.some(({ id }) => id === item));
-  return chain.slice(0, last + 1);
+  if (last < 0) return [];
+  return chain.slice(0, chain.findIndex(({ id }, place) => place >= last && pictureOnCanvas(id)) + 1);
 }
 
-/** Whether a product still stands where it was once it has been placed anew: others were placed after it. */
+/** Whether a product still stands where it was once it has been placed anew: only such a picture shows all others. */
 export function staysWhenPlacedAgain(card: SoftPlantNode, item: SoftPlantItem): boolean {
   return placementsBefore(card, [item]).some((placement) => placement.item === item.id);
 }

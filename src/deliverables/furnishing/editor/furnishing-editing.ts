@@ -8,6 +8,7 @@ import { say } from '../../../canvas/stage/say';
 import { groupsAtInputs } from '../../../generation/runs/expand-inputs';
 import { followEngines } from '../../../providers/engine-news';
 import type { VisionTarget } from '../../../providers/vision';
+import { isEditableActiveElement } from '../../../shell/keys/focus';
 import { extractSoftItemsForNode, isExtracting } from '../extraction/extract';
 import { newSoftItem, type SoftConfig, type SoftItem } from '../items';
 import { beginEditing, type ProgressTone, rewriteList, withChange } from '../lists';
@@ -71,7 +72,7 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
     get hasDeleted() {
       return deleted.length > 0;
     },
-    /** Deleting rows, or putting them back, was the last thing that the user has done. */
+    /** The user has typed nothing since rows were last deleted or put back. */
     get isDeletionLast() {
       return isDeletionLast && editing.hasDeleted;
     },
@@ -81,7 +82,8 @@ export function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void)
       // Whoever goes on by hand has done with what failed.
       const isRead = performance.now() - toldAt > READING;
       if (editing.told.tone === 'failed' && isRead) editing.told = { words: '', tone: 'done' };
-      isDeletionLast = false;
+      // With a button pressed since then, the browser would take back what was typed before the deletion.
+      if (isEditableActiveElement()) isDeletionLast = false;
       take(fields);
     },
     changeItem: ({ id }: SoftItem, fields: Partial<SoftItem>) =>
