@@ -30,7 +30,10 @@ export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutI
   if (!node || !(seen.src || picturesOf(node)?.handedOn?.(node))) return undefined;
   const origin = originOf(node);
   const { label, view } = calledBy(node, origin);
-  const photograph = origin.photograph.vdId;
+  const { photograph: first } = origin;
+  // What was repainted or enlarged shows what it was made from, also where that has gone.
+  const changed = isImageNode(first) && (first.vdWorkedOnId || (first.vdUpscale && first.vdSourceId));
+  const photograph = changed || first.vdId;
   return { sourceNodeId: node.vdId, ...seen, label: label || UNNAMED, room: toldRoom(node.vdRoom), view, photograph };
 }
 
