@@ -287,6 +287,7 @@ test('rooms that are rendered again keep their words, also in a book of an earli
 });
 
 test.each([
+  { source: 'render', generationContext: { version: 1, generatorId: 'render', sourceNodeId: '甲' } },
   { source: '甲', toolKind: 'upscale' },
   { source: '重绘', workedOn: '甲' },
 ])('words go over to what was made of their picture, also where that goes first: %o', async (made) => {
