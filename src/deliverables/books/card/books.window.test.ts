@@ -286,6 +286,23 @@ test('rooms that are rendered again keep their words, also in a book of an earli
   expect(titles()).toEqual(['甲的话', '乙的话', '丙', '丁']);
 });
 
+test.each([
+  { source: 'render', generationContext: { version: 1, generatorId: 'render', sourceNodeId: '甲' } },
+  { source: '甲', toolKind: 'upscale' },
+  { source: '重绘', workedOn: '甲' },
+])('words go over to what was made of their picture, also where that goes first: %o', async (made) => {
+  setSelection([await putPicture('甲'), await putPicture('乙')], true);
+  const card = makeBook();
+  const pageCopy = [...'甲乙'].map((id, start) => ({ start, pictures: [id], title: `${id}的话`, body: '' }));
+  card.vdLayout = { ...card.vdLayout, pageCopy, columns: 1 };
+  const larger = await putPicture('大', made);
+  deleteNodes(new Set(['甲']));
+  createGraphEdge(larger, card);
+  const titles = layoutMediaPages(card.vdLayout).map((page) => layoutPageCopy(card.vdLayout, page).title);
+  // Each still has a page of its own.
+  expect(titles).toEqual(['乙的话', '甲的话']);
+});
+
 test('a card shows its page as sharp as it is seen, and turns it', async () => {
   setSelection([await putPicture('甲'), await putPicture('乙')], true);
   const card = makeBook();

@@ -78,14 +78,15 @@ export function takeResults(card: LayoutNode): void {
   afterMutation(undefined, [card]);
 }
 
-/** Until a book has several pictures, nobody has said how many a page is to have. */
+/** Until a book has several pictures, or texts for several pages, nobody has said how many a page is to have. */
 function withMore(layout: LayoutConfig, added: readonly LayoutItem[]): LayoutConfig {
   // What they show is known as long as they are there.
   const { items } = withCurrentItems({ ...layout, items: [...layout.items, ...added] });
+  const isSaid = layout.items.length > 1 || layout.pageCopy.length > 1;
   return withKnownWords({
     ...layout,
     items,
-    columns: layout.items.length > 1 ? layout.columns : Math.max(layout.columns, usualColumns(items)),
+    columns: isSaid ? layout.columns : Math.max(layout.columns, usualColumns(items)),
   });
 }
 

@@ -4,6 +4,7 @@ import { presentNode } from '../../../canvas/stage/merged-nodes';
 import { picturesOf } from '../../../canvas/stage/node-kinds';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
 import { grouped } from '../../../contract/grouped';
+import { asRecord, asText } from '../../../contract/plain';
 import { STYLE_PRESETS } from '../../../generation/recipes/style-presets';
 import { storedContext } from '../../../generation/results/generation-context';
 import { originOf } from '../../../generation/results/origin';
@@ -30,8 +31,15 @@ export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutI
   if (!node || !(seen.src || picturesOf(node)?.handedOn?.(node))) return undefined;
   const origin = originOf(node);
   const { label, view } = calledBy(node, origin);
-  const photograph = origin.photograph.vdId;
+  const photograph = madeFrom(origin.photograph) || origin.photograph.vdId;
   return { sourceNodeId: node.vdId, ...seen, label: label || UNNAMED, room: toldRoom(node.vdRoom), view, photograph };
+}
+
+/** What a picture was rendered, repainted or enlarged from, also where that has gone; empty for what the user has brought in. */
+function madeFrom(node: CanvasNode): string {
+  if (!isImageNode(node)) return '';
+  const { vdGenerationContext, vdWorkedOnId, vdUpscale, vdSourceId } = node;
+  return asText(asRecord(vdGenerationContext).sourceNodeId) || vdWorkedOnId || (vdUpscale ? vdSourceId : '');
 }
 
 /** A book with its pictures as they are on the canvas now: turned, renamed, with another result chosen. */

@@ -26,8 +26,8 @@ export interface LayoutPageCopy {
   /** For which pictures it was written: their nodes or, where they have none, their files. Earlier versions have not noted it. */
   pictures?: string[] | undefined;
   /**
-   * The photographs and rooms of those that have gone: others of these come under the words in their place. Empty once other
-   * words have taken it: then none do.
+   * Those that have gone, with their photographs and rooms: others of these come under the words in their place. Empty once
+   * other words have taken it: then none do.
    */
   shown?: string[] | undefined;
   title: string;

@@ -96,7 +96,8 @@ export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutIt
   const stay = new Set(items.map(keyOf));
   const copies = copiesOf(book).map((copy) => {
     const leaving = book.items.filter((item) => copy.pictures.includes(keyOf(item)) && !stay.has(keyOf(item)));
-    const shown = distinct([...(copy.shown ?? []), ...leaving.flatMap(({ photograph, room }) => [photograph, room])]);
+    const told = leaving.flatMap((item) => [keyOf(item), item.photograph, item.room]);
+    const shown = distinct([...(copy.shown ?? []), ...told]);
     // None at all is what has given way to other words: that is not passed on.
     return shown.length > 0 && copy.shown?.length !== 0 ? { ...copy, shown } : copy;
   });
