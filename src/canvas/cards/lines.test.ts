@@ -12,6 +12,8 @@ test.each([
   ['not within a size', '砖 750×1500 铺', 9, ['砖 ', '750×1500 ', '铺']],
   ['not at a blank that holds', '高 15\u00a0cm 处', 6, ['高 ', '15\u00a0cm ', '处']],
   ['within a word that has no room', 'https://a.cn/b', 6, ['https:', '//a.cn', '/b']],
+  ['not before what closes such a word', '（CLOSED）。', 8, ['（CLOSE', 'D）。']],
+  ['within a row of dots that has no room', '......', 4, ['....', '..']],
   ['not within an emoji', '家👨‍👩‍👧家', 2, ['家', '👨‍👩‍👧', '家']],
   ['where the designer has broken it', '一\r\n\n二', 8, ['一', '', '二']],
 ])('a line breaks %s', (_where, text, width, lines) => {

@@ -22,8 +22,7 @@ export function linesOf(text: string, width: number, measure: Measure, most = Nu
     let line = '';
     let used = 0;
     for (const unit of unitsOf(paragraph)) {
-      // A word that is longer than a line breaks anywhere.
-      for (const part of measure(unit.trimEnd()) > width ? charactersOf(unit) : [unit]) {
+      for (const part of measure(unit.trimEnd()) > width ? partsOf(unit, width, measure) : [unit]) {
         if (line && used + measure(part.trimEnd()) > width) {
           lines.push(line);
           line = '';
@@ -46,12 +45,19 @@ function cutAfter(lines: readonly string[], most: number, width: number, measure
   return [...kept, `${last.join('')}…`];
 }
 
+/** A word that is longer than a line breaks anywhere, but before what closes it. */
+function* partsOf(unit: string, width: number, measure: Measure): Generator<string> {
+  for (const part of unitsOf(unit, isBound)) {
+    yield* measure(part.trimEnd()) > width ? charactersOf(part) : [part];
+  }
+}
+
 /** The parts of a text within which no line breaks; each has the blanks after it. Of a long text, few are asked for. */
-function* unitsOf(text: string): Generator<string> {
+function* unitsOf(text: string, isOne = areOne): Generator<string> {
   let unit = '';
   let before = '';
   for (const next of charactersOf(text)) {
-    if (unit && !areOne(before, next)) {
+    if (unit && !isOne(before, next)) {
       yield unit;
       unit = '';
     }
@@ -65,7 +71,11 @@ function* unitsOf(text: string): Generator<string> {
 function areOne(before: string, next: string): boolean {
   // Most of all; the other questions take ten times as long.
   if (isChinese(before) && isChinese(next)) return false;
-  return /^\s/.test(next) || CLOSING.test(next) || OPENING.test(before) || (IN_WORD.test(before) && IN_WORD.test(next));
+  return isBound(before, next) || (IN_WORD.test(before) && IN_WORD.test(next));
+}
+
+function isBound(before: string, next: string): boolean {
+  return /^\s/.test(next) || CLOSING.test(next) || OPENING.test(before);
 }
 
 function isChinese(character: string): boolean {

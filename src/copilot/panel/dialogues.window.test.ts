@@ -346,6 +346,20 @@ test('a book after a render is of what was rendered, also behind a card that nob
   expect([lastPlan()?.plan.kind, planned()]).toEqual(['layout', rendered]);
 });
 
+test('a book shows what was rendered as its photographs were chosen, whichever came first', async () => {
+  await say('渲染客厅、主卧和厨房');
+  engine.fates = [
+    async () => {
+      await vi.waitFor(() => expect(canvasNodes().filter((node) => storedContext(node))).toHaveLength(1));
+      return picture(1);
+    },
+    async () => refusal(400, 'safety system'),
+  ];
+  await say('好的', '重试', '做成方案册');
+  const photographs = planned()?.map((id) => originOf(nodeById(id) as CanvasNode).photograph.vdId);
+  expect(photographs).toEqual(['客厅', '主卧', '厨房']);
+});
+
 test('放大 after a render of two pictures is of the two new ones', async () => {
   saveConfig('runninghub', { apiKey: 'any' });
   await say('渲染客厅和主卧', '好的', '放大');

@@ -164,7 +164,7 @@ function nameOf({ id, label, room }: PlannedPicture, { pictures }: SaidOf): stri
 }
 
 /** The pictures that have led to this one, and itself. */
-function wayTo(id: string): string[] {
+export function wayTo(id: string): string[] {
   const node = nodeById(id);
   return node ? originOf(node).way.map(({ vdId }) => vdId) : [id];
 }

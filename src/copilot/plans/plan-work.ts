@@ -9,6 +9,7 @@ import { failureText } from '../../contract/plain';
 import { guarded } from '../../shell/guarded';
 import { followSelectedBeside, nodeInfo } from '../context/image-context';
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
+import { wayTo } from './detect-plan';
 import type { Detail, Plan, PlanEnding, PlanStep, PlanWork } from './plan';
 import { picturesToCome } from './run-nodes';
 
@@ -137,10 +138,19 @@ async function carryOut(session: Session, work: PlanWork): Promise<PlanEnding> {
     sayStep: (step) => change(session, work, { steps: withStep(work.steps, step) }),
   });
   const { words, hasFailed, isUnfinished, madeIds } = ending;
-  const made = { ids: [...new Set([...work.made.ids, ...madeIds])] };
+  const made = { ids: inOrderOf(plan, [...new Set([...work.made.ids, ...madeIds])]) };
   change(session, work, { phase: isUnfinished ? 'ready' : 'done', words, hasFailed, made });
   if (session.scope.isOpen()) lookAt(ending, begun);
   return ending;
+}
+
+/** As the pictures were chosen from which they were made, and not as they have come: a book shows them in this order. */
+function inOrderOf({ pictures }: Plan, ids: readonly string[]): string[] {
+  const placed = ids.map((id) => {
+    const way = wayTo(id);
+    return { id, place: pictures.findIndex((picture) => way.includes(picture.id)) };
+  });
+  return placed.sort((one, other) => one.place - other.place).map(({ id }) => id);
 }
 
 /** Its nodes are on the canvas, if it has any. */

@@ -19,6 +19,8 @@ export function followingLabel({ engineId, model, sources, sent }: Following): s
   const sizes = sources.map(mediaNodeSizeForOutput).filter(({ w, h }) => w && h);
   const ordered = new Set(sizes.map((size) => followedSize(engineId, model, size, sent)));
   const named = SIZE_TIERS.filter((tier) => tier !== 'auto' && ordered.has(tier));
-  const ends = new Set([named[0], named.at(-1)]);
-  return named.length ? `${AS_SOURCE} · ${[...ends].join('–')}` : AS_SOURCE;
+  const [least, most] = [named[0], named.at(-1)];
+  if (!least) return AS_SOURCE;
+  // A panel has no room for more words before two sizes, and would cut off the larger one.
+  return least === most ? `${AS_SOURCE} · ${least}` : `原图 · ${least}–${most}`;
 }

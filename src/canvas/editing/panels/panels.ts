@@ -75,8 +75,8 @@ function clearHintsSoon(): void {
   if (hintsTimer !== undefined) return;
   hintsTimer = window.setTimeout(() => {
     hintsTimer = undefined;
-    const panels = [...persistentNodePanels.values()].map(({ element }) => element);
-    hintKeysBeside(panels, isControlIn);
+    // The places of pictures that are being made lie over it, too.
+    hintKeysBeside([...layer.children, ...panelsWorld().children], isControlIn);
   }, HINTS_AFTER);
 }
 

@@ -310,6 +310,15 @@ test('the strip of keys gives way to a panel that would cut it off, and comes ba
   for (const part of parts) part.style.height = '600px';
 
   openFreshProject();
+  await vi.waitFor(() => expect(covered()).toBe(false));
+  // A picture that is being made has its place there.
+  const coming = document.createElement('div');
+  coming.style.cssText = 'position: absolute; inset: 400px auto auto 300px; width: 300px; height: 200px';
+  panelsWorld().append(coming);
+  setView({ x: 0, y: 0, scale: 1 });
+  await vi.waitFor(() => expect(covered()).toBe(true));
+  coming.remove();
+
   // Of a card, it hides all but what can be pressed.
   setView({ x: 0, y: 0, scale: 1 });
   const note = await putNode({ id: 'note', type: 'note', x: 250, y: 400 });
