@@ -3,7 +3,7 @@ import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
 import { reply } from '../chat/chat-reply';
-import { contextPictures, isLeft, numberedPictures, settlePictures } from '../context/image-context';
+import { contextPictures, isLeft, settlePictures } from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { madeElsewhere } from '../intents/elsewhere';
 import { isUnclear } from '../intents/order-for';
@@ -248,11 +248,9 @@ function saysMore(request: Request, work: PlanWork): boolean {
 function isUntold(session: Session, { said }: Request, { kind, pictures }: Plan): boolean {
   // A book is of all, unless told otherwise.
   const isOfAll = kind !== 'layout' && pictures.length > 1 && pictures.length === contextPictures().length;
-  const atHand = numberedPictures().join('、');
-  // What came before a plan for all of them is settled.
-  const isSettled = plansOf(session).at(-1)?.plan.pictures.length === pictures.length;
-  const ofThese = session.conversation.messages.filter((message) => !isSettled && message.pictures === atHand);
-  return isOfAll && !spokenOf(said) && isPartMeant([...ofThese.map(({ text }) => text), ...saidSincePlan(session)]);
+  const last = plansOf(session).at(-1);
+  const isOfSome = !!last && last.plan.pictures.length < pictures.length && !isChosenSince(last);
+  return isOfAll && !spokenOf(said) && isPartMeant([...(isOfSome ? [last.request] : []), ...saidSincePlan(session)]);
 }
 
 /** Whether a plan would buy once more what an earlier one has. Who has stopped that, and says `渲吧`, may only want the rest. */

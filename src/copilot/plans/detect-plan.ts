@@ -17,6 +17,7 @@ import type { Clause, Task } from '../intents/clause';
 import { unheeded } from '../intents/heeded';
 import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, pickNamed, type Unclear } from '../intents/order-for';
 import { type Request, readSentence, saysWhich } from '../intents/read-request';
+import { madeBy } from './last-made';
 import { layoutPlan } from './layout-plan';
 import { photographsAmong } from './photographs';
 import type { Detail, Plan, PlanKind, PlannedPicture, PlanWork, SaidOf } from './plan';
@@ -114,8 +115,8 @@ function addedSince(then: SaidOf, { pictures, by }: SaidOf): PlannedPicture[] {
 }
 
 /**
- * The pictures that a request can mean. Until the user chooses others by hand, `换成夜景` is of those that were rendered last, and
- * `放大` of what was made of them. `刚才那张` always is.
+ * The pictures that a request can mean. Until the user chooses others by hand, `换成夜景` is of those that were rendered last, `放大`
+ * of what was made of them, and `全部放大` or a book of all that was made. `刚才那张` always is.
  */
 function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf): readonly PlannedPicture[] {
   const { task, said } = request;
@@ -123,15 +124,27 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
   const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
   const isNamed =
     says(/[号余]/) || said.some(({ meant }) => meant.rooms.some((room) => pictures.some((each) => isIn(each, room))));
-  const last = works.findLast(({ plan, made }) => {
-    const isMeant = plan.saidOf?.by === by || says(/果/);
-    return plan.kind === 'render' && isMeant && (task === 'render' || made.ids.length > 0);
+  const renders = works.filter((work) => {
+    const isMeant = work.plan.saidOf?.by === by || says(/果/);
+    return work.plan.kind === 'render' && isMeant && (task === 'render' || madeBy(work).length > 0);
   });
+  const last = renders.at(-1);
   if (!last?.plan.saidOf || !isPlanned(task)) return pictures;
   const added = addedSince(last.plan.saidOf, saidOf);
-  if (task === 'render') return isOfLast(request, last) ? [...last.plan.pictures, ...added] : pictures;
+  const isLast = isOfLast(request, last);
+  if (task === 'render') return isLast ? [...last.plan.pictures, ...added] : pictures;
   if (isNamed || isOriginal(request)) return pictures;
-  return [...last.made.ids.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
+  const made = newestOf(isLast && task !== 'layout' ? [last] : renders);
+  return [...made.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
+}
+
+/** What these plans have made, without that of which a later one has made another version. */
+function newestOf(works: readonly PlanWork[]): string[] {
+  const made = works.map(madeBy);
+  return made.flatMap((ids, place) => {
+    const since = made.slice(place + 1).flatMap((later) => later.map((id) => wayTo(id)[1]));
+    return ids.filter((id) => !wayTo(id).some((each) => since.includes(each)));
+  });
 }
 
 /**
@@ -141,17 +154,15 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
 function workedOn(id: string, request: Request, works: readonly PlanWork[], saidOf: SaidOf): string[] {
   if (request.task === 'render' || isOriginal(request)) return [id];
   const kinds = ['render', 'upscale'].filter((kind) => kind !== request.task);
-  const newest = works.findLast(({ plan, made }) => {
-    const isOfIt = plan.saidOf?.by === saidOf.by && plan.pictures.some((each) => each.id === id);
-    return isOfIt && made.ids.length && kinds.includes(plan.kind);
-  });
-  const isOfRoom = request.said.some(({ meant }) => meant.rooms.length > 0 && !meant.numbers.length);
-  const isMadeOfIt = (each: string) => each !== id && wayTo(each).includes(id);
-  if (newest) return newest.made.ids.filter(isMadeOfIt).flatMap((each) => workedOn(each, request, works, saidOf));
   const isRendering = wayTo(id).length === 1 && request.said.some(({ text }) => /效果图|渲染图/.test(text));
-  const atHand = isOfRoom ? saidOf.pictures.map((each) => each.id) : [];
-  const renders = works.flatMap(({ plan, made }) => (isRendering && plan.kind === 'render' ? made.ids : []));
-  return [[...atHand, ...renders].findLast(isMadeOfIt) ?? id];
+  const done = works.filter((work) => {
+    const isMeant = work.plan.saidOf?.by === saidOf.by || isRendering;
+    return isMeant && kinds.includes(work.plan.kind) && madeBy(work).length > 0;
+  });
+  const isMadeOfIt = (each: string) => each !== id && wayTo(each).includes(id);
+  if (done.some(({ plan }) => plan.pictures.some((each) => each.id === id))) return newestOf(done).filter(isMadeOfIt);
+  const isOfRoom = request.said.some(({ meant }) => meant.rooms.length > 0 && !meant.numbers.length);
+  return [saidOf.pictures.findLast((each) => isOfRoom && isMadeOfIt(each.id))?.id ?? id];
 }
 
 /** `01 客厅`, `03 厨房的结果`: with the number of its chip, or that of what it was made from. */
@@ -190,8 +201,9 @@ function withoutOwn(request: Request, pictures: readonly PlannedPicture[], atHan
 export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan }: PlanWork): boolean {
   const isOther = (part: Clause) =>
     (saysWhich(part) && !/果/.test(part.signs)) || (part.count > 0 && part.count !== plan.pictures.length);
-  const saysMore = isHalf || isAgain || Object.keys(looks).length > 0 || said.some(({ count }) => count > 0);
-  return plan.kind === 'render' && task === 'render' && saysMore && !said.some(isOther);
+  const saysMore =
+    task !== 'render' || isHalf || isAgain || Object.keys(looks).length > 0 || said.some(({ count }) => count > 0);
+  return plan.kind === 'render' && saysMore && !said.some(isOther);
 }
 
 /**
