@@ -123,7 +123,9 @@ export function followSelected(): void {
   const nodes = selectedPictures();
   if (!isContextLocked() && followed !== selectionMoment() && nodes.length) choose(nodes);
   const { pictures, isLocked } = chosen();
-  change(isLocked ? pictures : pictures.flatMap((each) => attachmentOf(nodeById(each.id), each.isAdded) ?? each));
+  // While another project comes, theirs is none of those that can be seen.
+  if (isLocked || !contextPictures().length) followers.tell();
+  else change(pictures.map((each) => attachmentOf(nodeById(each.id), each.isAdded) ?? each));
 }
 
 function choose(nodes: readonly CanvasNode[]): void {

@@ -194,8 +194,9 @@ async function plan(session: Session, text: string, request: Request, answer: An
     answer(detected.text);
     return;
   }
+  const isMore = !corrected && isUntold(session, whole, detected.plan);
   // Who says once more what the card shows agrees to it: `对，就渲这两张`. What only says more of it, such as `不是这张`, does not.
-  const isSame = !!waiting && !waiting.isBegun && isAsShown(detected.plan, waiting);
+  const isSame = !!waiting && !waiting.isBegun && !isMore && isAsShown(detected.plan, waiting);
   if (isSame && (isAgreed(read(text)) ? !detected.unsure : !corrected && !detected.doubt)) {
     await setOff(session, waiting, answer);
     return;
@@ -206,7 +207,6 @@ async function plan(session: Session, text: string, request: Request, answer: An
   // `先放大` does not say once more how large.
   const isBare = whole.task === 'upscale' && isTaskAlone(read(text));
   const isTwice = !whole.isAgain && plansOf(session).some((work) => isRepeated(detected.plan, work, isBare));
-  const isMore = !corrected && isUntold(session, whole, detected.plan);
   const doubt = isTwice ? TWICE : isMore ? MORE : '';
   const notes = () => [`${doubt}。`, ...detected.plan.notes()];
   // `全部` or `厨房` is all that there is to say then.
