@@ -57,7 +57,7 @@ export const followContext = followers.follow;
 function chosen(): Chosen {
   const now = choices.get(projectScope()) ?? NOTHING;
   const { by, before } = now;
-  const isLeftOver = before && before.by.length > by.length && isSame(before.by.filter(nodeById), by);
+  const isLeftOver = before && before.by.length > by.length && `${before.by.filter(nodeById)}` === `${by}`;
   return before && (isLeftOver || !by.some(nodeById)) ? before : now;
 }
 
@@ -133,13 +133,9 @@ function choose(nodes: readonly CanvasNode[]): void {
   const before = chosen();
   const added = contextPictures().filter(({ isAdded }) => isAdded);
   const by = nodes.map(({ vdId }) => vdId);
-  const isOther = before.isDone || !isSame(by, before.by);
+  const isOther = before.isDone || `${by}` !== `${before.by}`;
   const how = isOther ? { by, isDone: false, before: { ...before, before: undefined } } : {};
   change(withMore(added, nodes, false), { ...how, isLocked: false });
-}
-
-function isSame(one: readonly string[], other: readonly string[]): boolean {
-  return one.length === other.length && one.every((id, place) => id === other[place]);
 }
 
 /** What is said now is of these pictures. */
@@ -162,10 +158,8 @@ export function takePictures(nodes: readonly CanvasNode[]): void {
 
 export function removePicture(id: string): void {
   const { pictures, takenOut } = chosen();
-  change(
-    pictures.filter((each) => each.id !== id),
-    { takenOut: new Set([...takenOut, id]) },
-  );
+  const others = pictures.filter((each) => each.id !== id);
+  change(others, { takenOut: new Set([...takenOut, id]) });
 }
 
 /** Whether a picture is still there, and neither it nor what it was made from was taken out. */
@@ -191,20 +185,11 @@ export function lockContext(isLocked: boolean): void {
   followSelected();
 }
 
-function change(next: readonly CopilotAttachment[], how: Partial<Chosen> = {}): void {
-  const ids = next.map(({ id }) => id);
-  const pictures = next.map((each) => (isBesideItsPhotograph(each.id, ids) ? { ...each, room: '' } : each));
+function change(pictures: readonly CopilotAttachment[], how: Partial<Chosen> = {}): void {
   const now = { ...chosen(), ...how, pictures };
-  const takenOut = new Set([...now.takenOut].filter((id) => !ids.includes(id)));
+  const takenOut = new Set([...now.takenOut].filter((id) => !pictures.some((each) => each.id === id)));
   choices.set(projectScope(), { ...now, takenOut });
   followers.tell();
-}
-
-/** Whether its photograph, which alone tells the room, is there itself: who names the room does not mean both. */
-function isBesideItsPhotograph(id: string, ids: readonly string[]): boolean {
-  const node = nodeById(id);
-  const photograph = node && !node.vdRoom && originOf(node).photograph;
-  return !!photograph && photograph !== node && ids.includes(photograph.vdId);
 }
 
 function attachmentOf(node: CanvasNode | undefined, isAdded: boolean): CopilotAttachment | undefined {

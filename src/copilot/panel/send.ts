@@ -135,16 +135,16 @@ async function setOff(session: Session, work: PlanWork, answer: Answer, isOrder 
     answer(`${CHANGED}，没有运行。要照卡片上的继续，请按它的按钮。`);
     return;
   }
-  const now = isWhole && !isOrder ? work.plan : ((await work.plan.again?.()) ?? work.plan);
+  const now = isWhole && !isOrder ? work : ((await work.plan.again?.()) ?? work);
   if (isUnclear(now)) {
     dropPlan(session, work);
     answer(`${CHANGED}，没有运行。${now.text}`);
-  } else if (now === work.plan || isAsShown(now, work)) {
+  } else if (now === work || isAsShown(now.plan, work)) {
     void carryOutPlan(session, work);
   } else {
     replacePlan(session, work);
     // Of what has failed altogether, nothing is bought twice.
-    offer(session, { plan: now, doubt: work.isBegun && !work.made.ids.length ? '' : CHANGED }, work.request);
+    offer(session, { plan: now.plan, doubt: work.isBegun && !work.made.ids.length ? '' : CHANGED }, work.request);
   }
 }
 

@@ -89,10 +89,7 @@ export async function detectPlan(
     names: pictures.map((picture) => nameOf(picture, saidOf)).join('、'),
     isAdded: request.isAdded,
     details: () => [...drawn.details(), ...beyond],
-    async again() {
-      const changed = await detectPlan(request, works, saidOf);
-      return isUnclear(changed) ? changed : changed.plan;
-    },
+    again: () => detectPlan(request, works, saidOf),
   };
   const next = request.next.filter(isPlanned).filter((each) => plan.kind !== 'soft' || each !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
@@ -122,8 +119,13 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
   const { task, said } = request;
   const { pictures, by } = saidOf;
   const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
-  const isNamed =
-    says(/[号余]/) || said.some(({ meant }) => meant.rooms.some((room) => pictures.some((each) => isIn(each, room))));
+  const isOfRoom = said.some(({ meant }) => meant.rooms.some((room) => pictures.some((each) => isIn(each, room))));
+  if (says(/[号余]/)) return pictures;
+  // With a picture and what was made of it at hand, one of them is meant: the first to render it, and otherwise the last.
+  const isFirst = task === 'render' || isOriginal(request);
+  const isMadeOf = (one: string, other: string) => one !== other && wayTo(one).includes(other);
+  const isOther = (id: string) => pictures.some((each) => (isFirst ? isMadeOf(id, each.id) : isMadeOf(each.id, id)));
+  if (isOfRoom) return pictures.filter(({ id }) => !isOther(id));
   const renders = works.filter((work) => {
     const isMeant = work.plan.saidOf?.by === by || says(/果/);
     return work.plan.kind === 'render' && isMeant && (task === 'render' || madeBy(work).length > 0);
@@ -133,7 +135,7 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
   const added = addedSince(last.plan.saidOf, saidOf);
   const isLast = isOfLast(request, last);
   if (task === 'render') return isLast ? [...last.plan.pictures, ...added] : pictures;
-  if (isNamed || isOriginal(request)) return pictures;
+  if (isOriginal(request)) return pictures;
   const made = newestOf(isLast && task !== 'layout' ? [last] : renders);
   return [...made.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
 }
@@ -148,8 +150,8 @@ function newestOf(works: readonly PlanWork[]): string[] {
 }
 
 /**
- * What is worked on for a picture: until the user chooses others by hand, the last that was made of it. Who speaks of its `效果图`,
- * or names a room with its photograph and its rendering at hand, means the rendering.
+ * What is worked on for a picture: until the user chooses others by hand, the last that was made of it. Who speaks of its `效果图`
+ * means that in any case.
  */
 function workedOn(id: string, request: Request, works: readonly PlanWork[], saidOf: SaidOf): string[] {
   if (request.task === 'render' || isOriginal(request)) return [id];
@@ -159,10 +161,8 @@ function workedOn(id: string, request: Request, works: readonly PlanWork[], said
     const isMeant = work.plan.saidOf?.by === saidOf.by || isRendering;
     return isMeant && kinds.includes(work.plan.kind) && madeBy(work).length > 0;
   });
-  const isMadeOfIt = (each: string) => each !== id && wayTo(each).includes(id);
-  if (done.some(({ plan }) => plan.pictures.some((each) => each.id === id))) return newestOf(done).filter(isMadeOfIt);
-  const isOfRoom = request.said.some(({ meant }) => meant.rooms.length > 0 && !meant.numbers.length);
-  return [saidOf.pictures.findLast((each) => isOfRoom && isMadeOfIt(each.id))?.id ?? id];
+  const isDone = done.some(({ plan }) => plan.pictures.some((each) => each.id === id));
+  return isDone ? newestOf(done).filter((each) => each !== id && wayTo(each).includes(id)) : [id];
 }
 
 /** `01 客厅`, `03 厨房的结果`: with the number of its chip, or that of what it was made from. */
