@@ -125,14 +125,10 @@ async function setOff(session: Session, work: PlanWork, answer: Answer, isOrder 
     answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
     return;
   }
-  if (isChangedByHand(work)) {
-    answer('放到画布的节点在这之后改过，和卡片上写的不一样，没有运行。要照节点现在的设置运行，请按「确认运行」。');
-    return;
-  }
   const isWhole = work.plan.pictures.every(({ id }) => isLeft(id) || (work.isBegun && !nodeById(id)));
-  // What has been begun only goes on: it leaves out what was deleted, and cannot know of what was taken out.
-  if (work.isBegun && !isWhole) {
-    answer(`${CHANGED}，没有运行。要照卡片上的继续，请按它的按钮。`);
+  // What stands on the canvas is not planned anew: it leaves out what was deleted, and cannot know of what was taken out.
+  if (isChangedByHand(work) || (work.isBegun && !isWhole)) {
+    answer('图片或画布上的节点在这之后改过，没有运行。要照它们现在的样子运行，请按卡片上的按钮。');
     return;
   }
   const now = isWhole && !isOrder ? work : ((await work.plan.again?.()) ?? work);

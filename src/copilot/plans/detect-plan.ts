@@ -76,8 +76,7 @@ export async function detectPlan(
   if (asked.pictures.length && !pictures.length) return NONE_LEFT;
   const order = { ...named, request: withoutOwn(request, named.pictures, atHand), pictures };
   const { unheard, wishes } = order.request;
-  const lastRender = works.findLast(({ plan }) => plan.kind === 'render');
-  const drawn = await planFor(order, { selected, rendered: lastRender });
+  const drawn = await planFor(order, selected, works);
   if (isUnclear(drawn)) return drawn;
   const beyond = unheard.map((words): Detail => [words, '不会传给引擎']);
   const lacking = beyond.length ? `${unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
@@ -122,7 +121,7 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
   const isOfRoom = said.some(({ meant }) => meant.rooms.some((room) => pictures.some((each) => isIn(each, room))));
   if (says(/[号余]/)) return pictures;
   // With a picture and what was made of it at hand, one of them is meant: the first to render it, and otherwise the last.
-  const isFirst = task === 'render' || isOriginal(request);
+  const isFirst = isOfPhotographs(request);
   const isMadeOf = (one: string, other: string) => one !== other && wayTo(one).includes(other);
   const isOther = (id: string) => pictures.some((each) => (isFirst ? isMadeOf(id, each.id) : isMadeOf(each.id, id)));
   if (isOfRoom) return pictures.filter(({ id }) => !isOther(id));
@@ -134,8 +133,7 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
   if (!last?.plan.saidOf || !isPlanned(task)) return pictures;
   const added = addedSince(last.plan.saidOf, saidOf);
   const isLast = isOfLast(request, last);
-  if (task === 'render') return isLast ? [...last.plan.pictures, ...added] : pictures;
-  if (isOriginal(request)) return pictures;
+  if (isFirst) return isLast ? [...last.plan.pictures, ...added] : pictures;
   const made = newestOf(isLast && task !== 'layout' ? [last] : renders);
   return [...made.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
 }
@@ -154,7 +152,7 @@ function newestOf(works: readonly PlanWork[]): string[] {
  * means that in any case.
  */
 function workedOn(id: string, request: Request, works: readonly PlanWork[], saidOf: SaidOf): string[] {
-  if (request.task === 'render' || isOriginal(request)) return [id];
+  if (isOfPhotographs(request)) return [id];
   const kinds = ['render', 'upscale'].filter((kind) => kind !== request.task);
   const isRendering = wayTo(id).length === 1 && request.said.some(({ text }) => /效果图|渲染图/.test(text));
   const done = works.filter((work) => {
@@ -180,7 +178,8 @@ function wayTo(id: string): string[] {
   return node ? originOf(node).way.map(({ vdId }) => vdId) : [id];
 }
 
-const isOriginal = ({ said }: Request) => said.some(({ text }) => /照片|原图/.test(text));
+const isOfPhotographs = ({ task, said }: Request) =>
+  task === 'render' || said.some(({ text }) => /照片|原图/.test(text));
 
 /** An engine reads the same words for each picture: `主卧亮一点` reaches none as long as there are others. */
 function withoutOwn(request: Request, pictures: readonly PlannedPicture[], atHand: readonly PlannedPicture[]): Request {
@@ -227,7 +226,8 @@ function isPlanned(task: Task): task is Task & PlanKind {
 
 async function planFor(
   { request, pictures, each }: OrderFor<PlannedPicture>,
-  { selected, rendered }: { selected: readonly CanvasNode[]; rendered: PlanWork | undefined },
+  selected: readonly CanvasNode[],
+  works: readonly PlanWork[],
 ): Promise<Plan | Unclear> {
   const { looks, keep, said } = request;
   switch (request.task) {
@@ -238,7 +238,7 @@ async function planFor(
     case 'upscale':
       return upscalePlan(request.parts.map(({ text }) => text).join('，'), pictures);
     case 'render':
-      return renderPlan(request, pictures, { each, before: rendered });
+      return renderPlan(request, pictures, { each, before: works.findLast(({ plan }) => plan.kind === 'render') });
     default:
       return Object.keys(looks).length + keep.length || said.some(({ signs }) => /[不号]/.test(signs))
         ? CHANGED

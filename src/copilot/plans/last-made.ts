@@ -36,19 +36,14 @@ export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
 type Origin = ReturnType<typeof originOf>;
 
 /** Whoever has a finished picture changed once more goes on from the last change. */
-function newestFor(
-  { way: [picture], photograph, made, mode }: Origin,
-  results: readonly Origin[],
-): CanvasNode | undefined {
+function newestFor({ way: [picture], photograph, made, mode }: Origin, results: readonly Origin[]) {
   const isOfIt = ({ way, ...result }: Origin) =>
     made ? way.includes(made) && result.mode === mode : result.photograph === photograph;
   const isOfRoom = ({ way: [result] }: Origin) => !!picture?.vdRoom && result?.vdRoom === picture.vdRoom;
   return results.find(isOfIt)?.way[0] ?? made ?? results.find(isOfRoom)?.way[0];
 }
 
-function byAge(one: CanvasNode, other: CanvasNode): number {
-  return madeAt(other) - madeAt(one);
-}
+const byAge = (one: CanvasNode, other: CanvasNode) => madeAt(other) - madeAt(one);
 
 /** What a plan has made, with what has come since it was stopped. */
 export function madeBy({ made, nodeIds, phase }: PlanWork): string[] {
