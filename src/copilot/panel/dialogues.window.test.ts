@@ -587,6 +587,7 @@ const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number
   [[() => choose('客厅'), '渲染', '好的', () => choose('客厅'), '把客厅的效果图放大到4K', '好的'], '客厅的结果', 2, 2],
   [[refuse, '渲染', '好的', '重新渲染', '好的'], ALL, 6, 6],
   [['渲染', '厨房等会儿再渲', '渲吧'], ALL, 0, 5],
+  [['可以渲染成侘寂吗？', '算了', '换成夜景', '好的'], ALL, 5, 5],
   [['渲染', '厨房先别渲', '好的，渲吧'], ALL, 0, 5],
   // What is said while a card waits is said of its pictures, also of one of them.
   [['渲染成侘寂', () => choose('厨房'), '换成夜景', '好的'], '厨房 · 侘寂', 1, 6],

@@ -126,7 +126,7 @@ async function setOff(session: Session, work: PlanWork, answer: Answer, isOrder 
     return;
   }
   const isWhole = work.plan.pictures.every(({ id }) => isLeft(id) || (work.isBegun && !nodeById(id)));
-  // What stands on the canvas is not planned anew: it leaves out what was deleted, and cannot know of what was taken out.
+  // What has been begun only goes on: it leaves out what was deleted, and cannot know of what was taken out.
   if (isChangedByHand(work) || (work.isBegun && !isWhole)) {
     answer('图片或画布上的节点在这之后改过，没有运行。要照它们现在的样子运行，请按卡片上的按钮。');
     return;
@@ -182,7 +182,9 @@ async function plan(session: Session, text: string, request: Request, answer: An
   // What is to be otherwise is what was planned, and not what was made before.
   const isAgain = corrected ? !!read(corrected.request).request?.isAgain : request.isAgain;
   const isAsked = whole.isAsked || (request.isAsked && !request.isHalf);
-  const detected = await detectPlan({ ...whole, isAgain, isAsked }, plansOf(session), corrected?.plan.saidOf);
+  // What was given up is forgotten.
+  const works = plansOf(session).filter(({ phase, isBegun }) => isBegun || phase !== 'done');
+  const detected = await detectPlan({ ...whole, isAgain, isAsked }, works, corrected?.plan.saidOf);
   if (isUnclear(detected)) {
     session.unanswered = wanted;
     // The picture that it was for is the wrong one.
@@ -202,7 +204,7 @@ async function plan(session: Session, text: string, request: Request, answer: An
   if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
   // `先放大` does not say once more how large.
   const isBare = whole.task === 'upscale' && isTaskAlone(read(text));
-  const isTwice = !whole.isAgain && plansOf(session).some((work) => isRepeated(detected.plan, work, isBare));
+  const isTwice = !whole.isAgain && works.some((work) => isRepeated(detected.plan, work, isBare));
   const doubt = isTwice ? TWICE : isMore ? MORE : '';
   const notes = () => [`${doubt}。`, ...detected.plan.notes()];
   // `全部` or `厨房` is all that there is to say then.

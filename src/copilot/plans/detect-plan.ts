@@ -64,8 +64,8 @@ export async function detectPlan(
   const saidOf = saidNow(then);
   const atHand = atHandFor(request, works, saidOf);
   if (!atHand.length && saidOf.pictures.length) return NONE_MADE_LEFT;
-  const planned = works.filter(({ plan, phase, isBegun }) => plan.kind === task && (isBegun || phase !== 'done'));
-  const plannedIds = planned.flatMap(({ plan }) => plan.pictures.flatMap(({ id }) => wayTo(id)));
+  const planned = works.flatMap(({ plan }) => (plan.kind === task ? plan.pictures : []));
+  const plannedIds = planned.flatMap(({ id }) => wayTo(id));
   const selected = saidOf.selected.flatMap((id) => nodeById(id) ?? []);
   const selectedIds = selected.flatMap((node) => (isComparableNode(node) && isLeft(node.vdId) ? node.vdId : []));
   const asked = orderFor(request, atHand, selectedIds, plannedIds);
@@ -118,12 +118,12 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
   const { task, said } = request;
   const { pictures, by } = saidOf;
   const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
-  const isOfRoom = said.some(({ meant }) => meant.rooms.some((room) => pictures.some((each) => isIn(each, room))));
   if (says(/[号余]/)) return pictures;
-  // With a picture and what was made of it at hand, one of them is meant: the first to render it, and otherwise the last.
   const isFirst = isOfPhotographs(request);
   const isMadeOf = (one: string, other: string) => one !== other && wayTo(one).includes(other);
   const isOther = (id: string) => pictures.some((each) => (isFirst ? isMadeOf(id, each.id) : isMadeOf(each.id, id)));
+  const isOfRoom = said.some(({ meant }) => meant.rooms.some((room) => pictures.some((each) => isIn(each, room))));
+  // Who names a room with a picture and what was made of it at hand means one of them.
   if (isOfRoom) return pictures.filter(({ id }) => !isOther(id));
   const renders = works.filter((work) => {
     const isMeant = work.plan.saidOf?.by === by || says(/果/);
@@ -132,9 +132,9 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
   const last = renders.at(-1);
   if (!last?.plan.saidOf || !isPlanned(task)) return pictures;
   const added = addedSince(last.plan.saidOf, saidOf);
-  const isLast = isOfLast(request, last);
+  const isLast = task !== 'layout' && isOfLast(request, last);
   if (isFirst) return isLast ? [...last.plan.pictures, ...added] : pictures;
-  const made = newestOf(isLast && task !== 'layout' ? [last] : renders);
+  const made = newestOf(isLast ? [last] : renders);
   return [...made.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
 }
 
