@@ -42,8 +42,7 @@ const CHANGED: Unclear = {
   text: '已有的计划和节点不会按新的要求改，所以没有运行。请去掉这些要求再说一次，或重新说明要做什么。',
 };
 
-const NONE_LEFT: Unclear = { error: '图片不明确', text: '要处理的图片已经不在了。请重新选中图片后再发送。' };
-const NONE_MADE_LEFT: Unclear = { ...NONE_LEFT, text: '刚才做出的图片已经不在了。要处理照片，请重新选中后再发送。' };
+const NONE_LEFT: Unclear = { error: '图片不明确', text: '要处理的图片已经不在了。要处理照片，请重新选中后再发送。' };
 
 /**
  * What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. What a card was said of
@@ -63,7 +62,7 @@ export async function detectPlan(
   }
   const saidOf = saidNow(then);
   const atHand = atHandFor(request, works, saidOf);
-  if (!atHand.length && saidOf.pictures.length) return NONE_MADE_LEFT;
+  if (!atHand.length && saidOf.pictures.length) return NONE_LEFT;
   const planned = works.flatMap(({ plan }) => (plan.kind === task ? plan.pictures : []));
   const plannedIds = planned.flatMap(({ id }) => wayTo(id));
   const selected = saidOf.selected.flatMap((id) => nodeById(id) ?? []);
