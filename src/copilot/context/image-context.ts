@@ -123,7 +123,7 @@ export function followSelected(): void {
   const nodes = selectedPictures();
   if (!isContextLocked() && followed !== selectionMoment() && nodes.length) choose(nodes);
   const { pictures, isLocked } = chosen();
-  // While another project comes, theirs is none of those that can be seen.
+  // While their canvas is away, they stay as they were.
   if (isLocked || !contextPictures().length) followers.tell();
   else change(pictures.map((each) => attachmentOf(nodeById(each.id), each.isAdded) ?? each));
 }
