@@ -41,13 +41,10 @@ interface Chosen {
   before?: Chosen;
 }
 
-const nothing = (): Chosen => ({ pictures: [], takenOut: new Set(), by: [], isDone: false, isLocked: false });
+const NOTHING: Chosen = { pictures: [], takenOut: new Set(), by: [], isDone: false, isLocked: false };
 
-let chosen = nothing();
-/** Whose they are; null until a project has some. */
-let owner: ProjectScope | null = null;
-/** Those of other projects, for whoever comes back. */
-const left = new WeakMap<ProjectScope, Chosen>();
+/** In each project. While its canvas is away, they are only out of sight. */
+const choices = new Map<ProjectScope | null, Chosen>();
 /** The moment of the selection that was followed last. */
 let followed = -1;
 
@@ -56,22 +53,30 @@ const followers = followersOf('the pictures of the conversation');
 /** `run` is called whenever the pictures, or whether they are locked, have changed. */
 export const followContext = followers.follow;
 
+/** What was only selected to be deleted was not chosen, and neither is what is left selected then. */
+function chosen(): Chosen {
+  const now = choices.get(projectScope()) ?? NOTHING;
+  const { by, before } = now;
+  const isLeftOver = before && before.by.length > by.length && `${before.by.filter(nodeById)}` === `${by}`;
+  return before && (isLeftOver || !by.some(nodeById)) ? before : now;
+}
+
 export function contextPictures(): readonly CopilotAttachment[] {
-  return chosen.pictures;
+  return chosen().pictures.filter(({ id }) => nodeById(id));
 }
 
 /** The same until the user selects pictures by hand. */
 export function lastChoice(): object {
-  return chosen.by;
+  return chosen().by;
 }
 
 /** What the pictures are called, with the numbers that stand on them. */
 export function numberedPictures(): string[] {
-  return chosen.pictures.map(({ label }, place) => `${placeNumber(place)} ${label}`);
+  return contextPictures().map(({ label }, place) => `${placeNumber(place)} ${label}`);
 }
 
 export function isContextLocked(): boolean {
-  return chosen.isLocked;
+  return chosen().isLocked && contextPictures().length > 0;
 }
 
 /** A picture of the canvas as it is now; null for any other node. */
@@ -96,7 +101,7 @@ function roomInName(photograph: CanvasNode): string {
 /** Adds pictures for good, as far as there is room. */
 export function addPictures(nodes: readonly CanvasNode[]): void {
   const isOne = ({ id }: CopilotAttachment) => nodes.some(({ vdId }) => vdId === id);
-  const known = chosen.pictures.map((each) => (isOne(each) ? { ...each, isAdded: true } : each));
+  const known = contextPictures().map((each) => (isOne(each) ? { ...each, isAdded: true } : each));
   change(withMore(known, nodes, true));
 }
 
@@ -107,72 +112,64 @@ function withMore(known: readonly CopilotAttachment[], nodes: readonly CanvasNod
     ? `已加入前 ${room} 张，超出上下文上限的图片未添加`
     : `一次对话最多保留 ${MOST_PICTURES} 张图片上下文`;
   if (fresh.length > room) say(why, true);
-  return [...known, ...fresh.slice(0, room).flatMap((node) => attachmentOf(node, isAdded))];
+  return [...known, ...fresh.slice(0, room).flatMap((node) => attachmentOf(node, isAdded) ?? [])];
 }
 
 /**
- * Brings the pictures up to date: some can have been deleted, and cards show another result by now. What the user has selected
- * since takes their place, beside what was added. A press on the empty canvas changes nothing.
+ * Brings the pictures up to date: cards can show another result by now. What the user has selected since takes their place, beside
+ * what was added. A press on the empty canvas changes nothing.
  */
 export function followSelected(): void {
-  // While another project comes, those of the last one are only out of sight.
-  if (owner && owner !== projectScope()) return;
   const nodes = selectedPictures();
-  if (!chosen.isLocked && followed !== selectionMoment() && nodes.length) choose(nodes);
-  const { by, before } = chosen;
-  // What was only selected to be deleted was not chosen, and neither is what is left selected then.
-  const isDeleted = (id: string) => !nodeById(id);
-  if (before && (by.every(isDeleted) || (before.by.some(isDeleted) && isSame(before.by.filter(nodeById), by)))) {
-    chosen = before;
-  }
-  const there = chosen.pictures.filter(({ id }) => nodeById(id));
-  change(chosen.isLocked ? there : there.flatMap(({ id, isAdded }) => attachmentOf(nodeById(id), isAdded)));
+  if (!isContextLocked() && followed !== selectionMoment() && nodes.length) choose(nodes);
+  const { pictures, isLocked } = chosen();
+  // While their canvas is away, they stay as they were.
+  if (isLocked || !contextPictures().length) followers.tell();
+  else change(pictures.map((each) => attachmentOf(nodeById(each.id), each.isAdded) ?? each));
 }
 
 function choose(nodes: readonly CanvasNode[]): void {
   followed = selectionMoment();
-  const added = chosen.pictures.filter(({ isAdded }) => isAdded);
+  const before = chosen();
+  const added = contextPictures().filter(({ isAdded }) => isAdded);
   const by = nodes.map(({ vdId }) => vdId);
-  const isOther = chosen.isDone || !isSame(by, chosen.by);
-  const how = isOther ? { by, isDone: false, before: { ...chosen, before: undefined } } : {};
-  change(withMore(added, nodes, false), how);
-}
-
-function isSame(one: readonly string[], other: readonly string[]): boolean {
-  return one.length === other.length && one.every((id, place) => id === other[place]);
+  const isOther = before.isDone || `${by}` !== `${before.by}`;
+  const how = isOther ? { by, isDone: false, before: { ...before, before: undefined } } : {};
+  change(withMore(added, nodes, false), { ...how, isLocked: false });
 }
 
 /** What is said now is of these pictures. */
 export function settlePictures(): void {
   followSelected();
-  chosen = { ...chosen, before: undefined };
+  change(chosen().pictures, { before: undefined });
 }
 
 /** What is made is selected by itself. Whatever else is selected once it is there was chosen by the user. */
 export function followSelectedBeside(made: readonly string[]): void {
   if (selectedPictures().every(({ vdId }) => made.includes(vdId))) followed = selectionMoment();
-  chosen = { ...chosen, isDone: true };
+  change(chosen().pictures, { isDone: true });
   followSelected();
 }
 
 /** Others are meant than those that are selected. */
 export function takePictures(nodes: readonly CanvasNode[]): void {
-  change(nodes.flatMap((node) => attachmentOf(node, false)));
+  change(nodes.flatMap((node) => attachmentOf(node, false) ?? []));
 }
 
 export function removePicture(id: string): void {
-  const others = chosen.pictures.filter((each) => each.id !== id);
-  change(others, { takenOut: new Set([...chosen.takenOut, id]) });
+  const { pictures, takenOut } = chosen();
+  const others = pictures.filter((each) => each.id !== id);
+  change(others, { takenOut: new Set([...takenOut, id]) });
 }
 
 /** Whether a picture is still there, and neither it nor what it was made from was taken out. */
 export function isLeft(id: string): boolean {
   const node = nodeById(id);
-  return !!node && !originOf(node).way.some(({ vdId }) => chosen.takenOut.has(vdId));
+  return !!node && !originOf(node).way.some(({ vdId }) => chosen().takenOut.has(vdId));
 }
 
 export function clearPictures(): void {
-  [owner, followed] = [projectScope(), selectionMoment()];
+  followed = selectionMoment();
   change([], { by: [], before: undefined });
 }
 
@@ -182,56 +179,30 @@ export function followNewSelection(): void {
   followSelected();
 }
 
-/** Another project has pictures of its own. */
-export function leavePictures(): void {
-  if (owner) left.set(owner, { ...chosen, isDone: true, before: undefined });
-  [owner, chosen, followed] = [null, nothing(), -1];
-  followers.tell();
-}
-
-export function returnToPictures(): void {
-  const scope = projectScope();
-  const before = scope && !owner && left.get(scope);
-  if (!before) return;
-  followed = selectionMoment();
-  change(before.pictures, before);
-  followSelected();
-}
-
 /** While they are locked, the pictures stay, whatever is selected. Without any, there is nothing to lock. */
 export function lockContext(isLocked: boolean): void {
-  change(chosen.pictures, { isLocked });
+  change(chosen().pictures, { isLocked: isLocked && contextPictures().length > 0 });
   followSelected();
 }
 
-function change(next: readonly CopilotAttachment[], how: Partial<Chosen> = {}): void {
-  const ids = next.map(({ id }) => id);
-  const pictures = next.map((each) => (isBesideItsPhotograph(each.id, ids) ? { ...each, room: '' } : each));
-  chosen = { ...chosen, ...how, pictures };
-  chosen.takenOut = new Set([...chosen.takenOut].filter((id) => !ids.includes(id)));
-  if (next.length) owner = projectScope();
-  else chosen.isLocked = false;
+function change(pictures: readonly CopilotAttachment[], how: Partial<Chosen> = {}): void {
+  const now = { ...chosen(), ...how, pictures };
+  const takenOut = new Set([...now.takenOut].filter((id) => !pictures.some((each) => each.id === id)));
+  choices.set(projectScope(), { ...now, takenOut });
   followers.tell();
 }
 
-/** Whether its photograph, which alone tells the room, is there itself: who names the room does not mean both. */
-function isBesideItsPhotograph(id: string, ids: readonly string[]): boolean {
-  const node = nodeById(id);
-  const photograph = node && !node.vdRoom && originOf(node).photograph;
-  return !!photograph && photograph !== node && ids.includes(photograph.vdId);
-}
-
-function attachmentOf(node: CanvasNode | undefined, isAdded: boolean): CopilotAttachment[] {
+function attachmentOf(node: CanvasNode | undefined, isAdded: boolean): CopilotAttachment | undefined {
   const info = nodeInfo(node);
-  if (!node || !info) return [];
-  const before = chosen.pictures.find(({ id, src }) => id === info.id && src === info.src);
+  if (!node || !info) return undefined;
+  const before = chosen().pictures.find(({ id, src }) => id === info.id && src === info.src);
   if (!before) void bringThumbnail(node);
-  return [{ ...info, thumbnail: before?.thumbnail ?? '', isAdded }];
+  return { ...info, thumbnail: before?.thumbnail ?? '', isAdded };
 }
 
 async function bringThumbnail(node: CanvasNode): Promise<void> {
   const shown = shownPicture(node)?.source;
   const thumbnail = await turnedMediaThumbDataURL(node, THUMB).catch(() => '');
   if (!thumbnail || shown !== shownPicture(nodeById(node.vdId))?.source) return;
-  change(chosen.pictures.map((each) => (each.id === node.vdId ? { ...each, thumbnail } : each)));
+  change(chosen().pictures.map((each) => (each.id === node.vdId ? { ...each, thumbnail } : each)));
 }

@@ -303,6 +303,18 @@ test('what was stopped is not ordered anew as a whole by 渲吧 alone', async ()
   expect(lastPlan()?.plan.notes()).toContain('其中可能有刚才已经下单的图片。');
 });
 
+test('放大 after a stop is of what had been ordered before it, and has come since', async () => {
+  await say('渲染');
+  await stop();
+  await vi.waitFor(() => expect(canvasNodes().filter(storedContext).length).toBe(4));
+  await say('放大');
+  expect(planned()?.toSorted()).toEqual(
+    canvasNodes()
+      .flatMap((node) => (storedContext(node) ? node.vdId : []))
+      .toSorted(),
+  );
+});
+
 test('放大全部 after one picture was enlarged is of all photographs, and not of the enlarged one', async () => {
   saveConfig('runninghub', { apiKey: 'any' });
   answers['img:write'] = storePicture;
@@ -588,6 +600,17 @@ const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number
   [[() => choose('客厅'), '渲染', '好的', () => choose('客厅'), '放大', '好的'], '客厅', 2, 2],
   [[() => choose('客厅'), '渲染', '好的', () => choose('客厅'), '把客厅的效果图放大到4K', '好的'], '客厅的结果', 2, 2],
   [[refuse, '渲染', '好的', '重新渲染', '好的'], ALL, 6, 6],
+  [['渲染', '厨房等会儿再渲', '渲吧'], ALL, 0, 5],
+  [['可以渲染成侘寂吗？', '算了', '换成夜景', '好的'], ALL, 5, 5],
+  [['渲染', '厨房先别渲', '好的，渲吧'], ALL, 0, 5],
+  // What is said while a card waits is said of its pictures, also of one of them.
+  [['渲染成侘寂', () => choose('厨房'), '换成夜景', '好的'], '厨房 · 侘寂', 1, 6],
+  [
+    ['渲染', '好的', '厨房重新渲染', '好的', '全部放大', '好的'],
+    '客厅的结果 主卧的结果 次卧的结果 书房的结果 厨房的结果',
+    11,
+    11,
+  ],
   // What could not be made is ordered as it is set now.
   [
     [() => choose('客厅'), refuse, '渲染', '好的', recipe({ styleName: '侘寂' }), '重新渲染', '好的'],

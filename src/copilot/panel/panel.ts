@@ -17,15 +17,7 @@ import { registerCommand } from '../../shell/keys/commands';
 import { openLayer } from '../../shell/keys/layers';
 import { remember } from '../../shell/remember';
 import { registerShortcut } from '../../shell/settings/shortcuts';
-import {
-  contextPictures,
-  followContext,
-  followSelected,
-  isContextLocked,
-  leavePictures,
-  lockContext,
-  returnToPictures,
-} from '../context/image-context';
+import { contextPictures, followContext, followSelected, isContextLocked, lockContext } from '../context/image-context';
 import { currentSession, followSessions } from '../conversation/sessions';
 import { bringConversationsAlong } from '../conversation/stored-conversations';
 import type { Launcher } from '../launcher/launcher';
@@ -79,10 +71,9 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
     const scope = projectScope();
     if (scope) void bringConversationsAlong(scope);
     closePopup();
-    leavePictures();
     draw();
   });
-  addEventListener('project-ready', returnToPictures);
+  addEventListener('project-ready', draw);
   addEventListener('project-closed', closePanel);
   addEventListener('project-renamed', draw);
   draw();

@@ -663,10 +663,11 @@ test('who comes back to a project finds the card that waits there with its pictu
   for (const name of ['茶室', home]) {
     openProject(name);
     // The canvas is emptied before anybody hears of the other project.
-    setSelection([]);
+    clearScene();
     dispatchEvent(new CustomEvent('project-opened'));
     expect(contextPictures()).toEqual([]);
   }
+  for (const id of ['photo 0', 'photo 1', 'photo 2']) await putPhotograph({ id });
   dispatchEvent(new CustomEvent('project-ready'));
   expect(contextPictures().map(({ id }) => id)).toEqual(['photo 1', 'photo 2']);
 });

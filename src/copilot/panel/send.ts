@@ -3,7 +3,7 @@ import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
 import { loadVisionConfig } from '../../providers/vision';
 import { reply } from '../chat/chat-reply';
-import { contextPictures, isLeft, numberedPictures, settlePictures } from '../context/image-context';
+import { contextPictures, isLeft, settlePictures } from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { madeElsewhere } from '../intents/elsewhere';
 import { isUnclear } from '../intents/order-for';
@@ -125,26 +125,22 @@ async function setOff(session: Session, work: PlanWork, answer: Answer, isOrder 
     answer('当前是“只聊不改”模式，没有运行。要运行，请按卡片上的「确认运行」。');
     return;
   }
-  if (isChangedByHand(work)) {
-    answer('放到画布的节点在这之后改过，和卡片上写的不一样，没有运行。要照节点现在的设置运行，请按「确认运行」。');
-    return;
-  }
   const isWhole = work.plan.pictures.every(({ id }) => isLeft(id) || (work.isBegun && !nodeById(id)));
   // What has been begun only goes on: it leaves out what was deleted, and cannot know of what was taken out.
-  if (work.isBegun && !isWhole) {
-    answer(`${CHANGED}，没有运行。要照卡片上的继续，请按它的按钮。`);
+  if (isChangedByHand(work) || (work.isBegun && !isWhole)) {
+    answer('图片或画布上的节点在这之后改过，没有运行。要照它们现在的样子运行，请按卡片上的按钮。');
     return;
   }
-  const now = isWhole && !isOrder ? work.plan : ((await work.plan.again?.()) ?? work.plan);
+  const now = isWhole && !isOrder ? work : ((await work.plan.again?.()) ?? work);
   if (isUnclear(now)) {
     dropPlan(session, work);
     answer(`${CHANGED}，没有运行。${now.text}`);
-  } else if (now === work.plan || isAsShown(now, work)) {
+  } else if (now === work || isAsShown(now.plan, work)) {
     void carryOutPlan(session, work);
   } else {
     replacePlan(session, work);
     // Of what has failed altogether, nothing is bought twice.
-    offer(session, { plan: now, doubt: work.isBegun && !work.made.ids.length ? '' : CHANGED }, work.request);
+    offer(session, { plan: now.plan, doubt: work.isBegun && !work.made.ids.length ? '' : CHANGED }, work.request);
   }
 }
 
@@ -186,7 +182,9 @@ async function plan(session: Session, text: string, request: Request, answer: An
   // What is to be otherwise is what was planned, and not what was made before.
   const isAgain = corrected ? !!read(corrected.request).request?.isAgain : request.isAgain;
   const isAsked = whole.isAsked || (request.isAsked && !request.isHalf);
-  const detected = await detectPlan({ ...whole, isAgain, isAsked }, plansOf(session), corrected?.plan.saidOf);
+  // What was given up is forgotten.
+  const works = plansOf(session).filter(({ phase, isBegun }) => isBegun || phase !== 'done');
+  const detected = await detectPlan({ ...whole, isAgain, isAsked }, works, corrected?.plan.saidOf);
   if (isUnclear(detected)) {
     session.unanswered = wanted;
     // The picture that it was for is the wrong one.
@@ -194,8 +192,9 @@ async function plan(session: Session, text: string, request: Request, answer: An
     answer(detected.text);
     return;
   }
+  const isMore = !corrected && isUntold(session, whole, detected.plan);
   // Who says once more what the card shows agrees to it: `对，就渲这两张`. What only says more of it, such as `不是这张`, does not.
-  const isSame = !!waiting && !waiting.isBegun && isAsShown(detected.plan, waiting);
+  const isSame = !!waiting && !waiting.isBegun && !isMore && isAsShown(detected.plan, waiting);
   if (isSame && (isAgreed(read(text)) ? !detected.unsure : !corrected && !detected.doubt)) {
     await setOff(session, waiting, answer);
     return;
@@ -205,8 +204,7 @@ async function plan(session: Session, text: string, request: Request, answer: An
   if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
   // `先放大` does not say once more how large.
   const isBare = whole.task === 'upscale' && isTaskAlone(read(text));
-  const isTwice = !whole.isAgain && plansOf(session).some((work) => isRepeated(detected.plan, work, isBare));
-  const isMore = !corrected && isUntold(session, whole, detected.plan);
+  const isTwice = !whole.isAgain && works.some((work) => isRepeated(detected.plan, work, isBare));
   const doubt = isTwice ? TWICE : isMore ? MORE : '';
   const notes = () => [`${doubt}。`, ...detected.plan.notes()];
   // `全部` or `厨房` is all that there is to say then.
@@ -248,11 +246,9 @@ function saysMore(request: Request, work: PlanWork): boolean {
 function isUntold(session: Session, { said }: Request, { kind, pictures }: Plan): boolean {
   // A book is of all, unless told otherwise.
   const isOfAll = kind !== 'layout' && pictures.length > 1 && pictures.length === contextPictures().length;
-  const atHand = numberedPictures().join('、');
-  // What came before a plan for all of them is settled.
-  const isSettled = plansOf(session).at(-1)?.plan.pictures.length === pictures.length;
-  const ofThese = session.conversation.messages.filter((message) => !isSettled && message.pictures === atHand);
-  return isOfAll && !spokenOf(said) && isPartMeant([...ofThese.map(({ text }) => text), ...saidSincePlan(session)]);
+  const last = plansOf(session).at(-1);
+  const isOfSome = !!last && last.plan.pictures.length < pictures.length && !isChosenSince(last);
+  return isOfAll && !spokenOf(said) && isPartMeant([...(isOfSome ? [last.request] : []), ...saidSincePlan(session)]);
 }
 
 /** Whether a plan would buy once more what an earlier one has. Who has stopped that, and says `渲吧`, may only want the rest. */

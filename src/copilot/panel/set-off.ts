@@ -86,8 +86,7 @@ export function saidSincePlan({ thread }: Session): string[] {
 
 /** Whether the user has spoken of some of the pictures last, and not of all. */
 export function isPartMeant(said: readonly string[]): boolean {
-  const last = said.findLast((text) => spokenOf(read(text).clauses));
-  return !!last && spokenOf(read(last).clauses) === 'part';
+  return said.map((text) => spokenOf(read(text).clauses)).findLast((which) => which) === 'part';
 }
 
 /** What a sentence wants, said of the pictures at hand. */

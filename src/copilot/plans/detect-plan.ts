@@ -17,6 +17,7 @@ import type { Clause, Task } from '../intents/clause';
 import { unheeded } from '../intents/heeded';
 import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, pickNamed, type Unclear } from '../intents/order-for';
 import { type Request, readSentence, saysWhich } from '../intents/read-request';
+import { madeBy } from './last-made';
 import { layoutPlan } from './layout-plan';
 import { photographsAmong } from './photographs';
 import type { Detail, Plan, PlanKind, PlannedPicture, PlanWork, SaidOf } from './plan';
@@ -41,8 +42,7 @@ const CHANGED: Unclear = {
   text: '已有的计划和节点不会按新的要求改，所以没有运行。请去掉这些要求再说一次，或重新说明要做什么。',
 };
 
-const NONE_LEFT: Unclear = { error: '图片不明确', text: '要处理的图片已经不在了。请重新选中图片后再发送。' };
-const NONE_MADE_LEFT: Unclear = { ...NONE_LEFT, text: '刚才做出的图片已经不在了。要处理照片，请重新选中后再发送。' };
+const NONE_LEFT: Unclear = { error: '图片不明确', text: '要处理的图片已经不在了。要处理照片，请重新选中后再发送。' };
 
 /**
  * What the user orders by a request, after these plans. Nothing is changed by it, and nothing bought. What a card was said of
@@ -62,9 +62,9 @@ export async function detectPlan(
   }
   const saidOf = saidNow(then);
   const atHand = atHandFor(request, works, saidOf);
-  if (!atHand.length && saidOf.pictures.length) return NONE_MADE_LEFT;
-  const planned = works.filter(({ plan, phase, isBegun }) => plan.kind === task && (isBegun || phase !== 'done'));
-  const plannedIds = planned.flatMap(({ plan }) => plan.pictures.flatMap(({ id }) => wayTo(id)));
+  if (!atHand.length && saidOf.pictures.length) return NONE_LEFT;
+  const planned = works.flatMap(({ plan }) => (plan.kind === task ? plan.pictures : []));
+  const plannedIds = planned.flatMap(({ id }) => wayTo(id));
   const selected = saidOf.selected.flatMap((id) => nodeById(id) ?? []);
   const selectedIds = selected.flatMap((node) => (isComparableNode(node) && isLeft(node.vdId) ? node.vdId : []));
   const asked = orderFor(request, atHand, selectedIds, plannedIds);
@@ -75,8 +75,7 @@ export async function detectPlan(
   if (asked.pictures.length && !pictures.length) return NONE_LEFT;
   const order = { ...named, request: withoutOwn(request, named.pictures, atHand), pictures };
   const { unheard, wishes } = order.request;
-  const lastRender = works.findLast(({ plan }) => plan.kind === 'render');
-  const drawn = await planFor(order, { selected, rendered: lastRender });
+  const drawn = await planFor(order, selected, works);
   if (isUnclear(drawn)) return drawn;
   const beyond = unheard.map((words): Detail => [words, '不会传给引擎']);
   const lacking = beyond.length ? `${unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
@@ -88,10 +87,7 @@ export async function detectPlan(
     names: pictures.map((picture) => nameOf(picture, saidOf)).join('、'),
     isAdded: request.isAdded,
     details: () => [...drawn.details(), ...beyond],
-    async again() {
-      const changed = await detectPlan(request, works, saidOf);
-      return isUnclear(changed) ? changed : changed.plan;
-    },
+    again: () => detectPlan(request, works, saidOf),
   };
   const next = request.next.filter(isPlanned).filter((each) => plan.kind !== 'soft' || each !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
@@ -114,44 +110,56 @@ function addedSince(then: SaidOf, { pictures, by }: SaidOf): PlannedPicture[] {
 }
 
 /**
- * The pictures that a request can mean. Until the user chooses others by hand, `换成夜景` is of those that were rendered last, and
- * `放大` of what was made of them. `刚才那张` always is.
+ * The pictures that a request can mean. Until the user chooses others by hand, `换成夜景` is of those that were rendered last, `放大`
+ * of what was made of them, and `全部放大` or a book of all that was made. `刚才那张` always is.
  */
 function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf): readonly PlannedPicture[] {
   const { task, said } = request;
   const { pictures, by } = saidOf;
   const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
-  const isNamed =
-    says(/[号余]/) || said.some(({ meant }) => meant.rooms.some((room) => pictures.some((each) => isIn(each, room))));
-  const last = works.findLast(({ plan, made }) => {
-    const isMeant = plan.saidOf?.by === by || says(/果/);
-    return plan.kind === 'render' && isMeant && (task === 'render' || made.ids.length > 0);
+  if (says(/[号余]/)) return pictures;
+  const isFirst = isOfPhotographs(request);
+  const isMadeOf = (one: string, other: string) => one !== other && wayTo(one).includes(other);
+  const isOther = (id: string) => pictures.some((each) => (isFirst ? isMadeOf(id, each.id) : isMadeOf(each.id, id)));
+  const isOfRoom = said.some(({ meant }) => meant.rooms.some((room) => pictures.some((each) => isIn(each, room))));
+  // Who names a room with a picture and what was made of it at hand means one of them.
+  if (isOfRoom) return pictures.filter(({ id }) => !isOther(id));
+  const renders = works.filter((work) => {
+    const isMeant = work.plan.saidOf?.by === by || says(/果/);
+    return work.plan.kind === 'render' && isMeant && (task === 'render' || madeBy(work).length > 0);
   });
+  const last = renders.at(-1);
   if (!last?.plan.saidOf || !isPlanned(task)) return pictures;
   const added = addedSince(last.plan.saidOf, saidOf);
-  if (task === 'render') return isOfLast(request, last) ? [...last.plan.pictures, ...added] : pictures;
-  if (isNamed || isOriginal(request)) return pictures;
-  return [...last.made.ids.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
+  const isLast = task !== 'layout' && isOfLast(request, last);
+  if (isFirst) return isLast ? [...last.plan.pictures, ...added] : pictures;
+  const made = newestOf(isLast ? [last] : renders);
+  return [...made.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
+}
+
+/** What these plans have made, without that of which a later one has made another version. */
+function newestOf(works: readonly PlanWork[]): string[] {
+  const made = works.map(madeBy);
+  return made.flatMap((ids, place) => {
+    const since = made.slice(place + 1).flatMap((later) => later.map((id) => wayTo(id)[1]));
+    return ids.filter((id) => !wayTo(id).some((each) => since.includes(each)));
+  });
 }
 
 /**
- * What is worked on for a picture: until the user chooses others by hand, the last that was made of it. Who speaks of its `效果图`,
- * or names a room with its photograph and its rendering at hand, means the rendering.
+ * What is worked on for a picture: until the user chooses others by hand, the last that was made of it. Who speaks of its `效果图`
+ * means that in any case.
  */
 function workedOn(id: string, request: Request, works: readonly PlanWork[], saidOf: SaidOf): string[] {
-  if (request.task === 'render' || isOriginal(request)) return [id];
+  if (isOfPhotographs(request)) return [id];
   const kinds = ['render', 'upscale'].filter((kind) => kind !== request.task);
-  const newest = works.findLast(({ plan, made }) => {
-    const isOfIt = plan.saidOf?.by === saidOf.by && plan.pictures.some((each) => each.id === id);
-    return isOfIt && made.ids.length && kinds.includes(plan.kind);
-  });
-  const isOfRoom = request.said.some(({ meant }) => meant.rooms.length > 0 && !meant.numbers.length);
-  const isMadeOfIt = (each: string) => each !== id && wayTo(each).includes(id);
-  if (newest) return newest.made.ids.filter(isMadeOfIt).flatMap((each) => workedOn(each, request, works, saidOf));
   const isRendering = wayTo(id).length === 1 && request.said.some(({ text }) => /效果图|渲染图/.test(text));
-  const atHand = isOfRoom ? saidOf.pictures.map((each) => each.id) : [];
-  const renders = works.flatMap(({ plan, made }) => (isRendering && plan.kind === 'render' ? made.ids : []));
-  return [[...atHand, ...renders].findLast(isMadeOfIt) ?? id];
+  const done = works.filter((work) => {
+    const isMeant = work.plan.saidOf?.by === saidOf.by || isRendering;
+    return isMeant && kinds.includes(work.plan.kind) && madeBy(work).length > 0;
+  });
+  const isDone = done.some(({ plan }) => plan.pictures.some((each) => each.id === id));
+  return isDone ? newestOf(done).filter((each) => each !== id && wayTo(each).includes(id)) : [id];
 }
 
 /** `01 客厅`, `03 厨房的结果`: with the number of its chip, or that of what it was made from. */
@@ -169,7 +177,8 @@ export function wayTo(id: string): string[] {
   return node ? originOf(node).way.map(({ vdId }) => vdId) : [id];
 }
 
-const isOriginal = ({ said }: Request) => said.some(({ text }) => /照片|原图/.test(text));
+const isOfPhotographs = ({ task, said }: Request) =>
+  task === 'render' || said.some(({ text }) => /照片|原图/.test(text));
 
 /** An engine reads the same words for each picture: `主卧亮一点` reaches none as long as there are others. */
 function withoutOwn(request: Request, pictures: readonly PlannedPicture[], atHand: readonly PlannedPicture[]): Request {
@@ -190,8 +199,9 @@ function withoutOwn(request: Request, pictures: readonly PlannedPicture[], atHan
 export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan }: PlanWork): boolean {
   const isOther = (part: Clause) =>
     (saysWhich(part) && !/果/.test(part.signs)) || (part.count > 0 && part.count !== plan.pictures.length);
-  const saysMore = isHalf || isAgain || Object.keys(looks).length > 0 || said.some(({ count }) => count > 0);
-  return plan.kind === 'render' && task === 'render' && saysMore && !said.some(isOther);
+  const saysMore =
+    task !== 'render' || isHalf || isAgain || Object.keys(looks).length > 0 || said.some(({ count }) => count > 0);
+  return plan.kind === 'render' && saysMore && !said.some(isOther);
 }
 
 /**
@@ -215,7 +225,8 @@ function isPlanned(task: Task): task is Task & PlanKind {
 
 async function planFor(
   { request, pictures, each }: OrderFor<PlannedPicture>,
-  { selected, rendered }: { selected: readonly CanvasNode[]; rendered: PlanWork | undefined },
+  selected: readonly CanvasNode[],
+  works: readonly PlanWork[],
 ): Promise<Plan | Unclear> {
   const { looks, keep, said } = request;
   switch (request.task) {
@@ -226,7 +237,7 @@ async function planFor(
     case 'upscale':
       return upscalePlan(request.parts.map(({ text }) => text).join('，'), pictures);
     case 'render':
-      return renderPlan(request, pictures, { each, before: rendered });
+      return renderPlan(request, pictures, { each, before: works.findLast(({ plan }) => plan.kind === 'render') });
     default:
       return Object.keys(looks).length + keep.length || said.some(({ signs }) => /[不号]/.test(signs))
         ? CHANGED

@@ -1,12 +1,14 @@
-import { madeAt } from '../../canvas/graph/results';
+import { madeAt, resultsOf } from '../../canvas/graph/results';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { presentNode, presentNodes } from '../../canvas/stage/merged-nodes';
+import { nodeById } from '../../canvas/stage/node-list';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
 import { DESIGN_MODE_VISUAL, isDrawing } from '../../generation/recipes/design-modes';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { storedContext } from '../../generation/results/generation-context';
 import { madeWith, originOf } from '../../generation/results/origin';
 import { isVariantNode } from '../../generation/variants/variant-node';
+import type { PlanWork } from './plan';
 import { mannerOf } from './wished-params';
 
 /**
@@ -18,12 +20,10 @@ export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
   const asked = ids.flatMap((id) => presentNode(id) ?? []).map(originOf);
   const rooms = asked.filter(({ mode }) => mode !== DESIGN_MODE_VISUAL);
   const made = presentNodes().filter((node) => isVariantNode(node) || storedContext(node));
-  const results = newestFirst(made).map(originOf);
+  const results = made.toSorted(byAge).map(originOf);
   // Graphic design has styles of its own.
-  const own = (rooms.length ? rooms : asked).map(
-    (origin) => newestFirst(madeOf(origin, results))[0] ?? newestFor(origin, results),
-  );
-  const last = newestFirst(own.flatMap((node) => node ?? []))[0] ?? results[0]?.way[0];
+  const own = (rooms.length ? rooms : asked).map((origin) => newestFor(origin, results));
+  const last = own.flatMap((node) => node ?? []).toSorted(byAge)[0] ?? results[0]?.way[0];
   if (!last) return null;
   const params = madeWith(last);
   const isWishedForAll = own.length > 0 && own.every((node) => node && madeWith(node).constraint === params.constraint);
@@ -36,20 +36,17 @@ export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
 type Origin = ReturnType<typeof originOf>;
 
 /** Whoever has a finished picture changed once more goes on from the last change. */
-function madeOf({ way: [picture], made, mode }: Origin, results: readonly Origin[]): CanvasNode[] {
-  if (!picture || !made) return [];
-  const ofIt = results.filter((result) => result.way.includes(picture) && result.mode === mode);
-  return [made, ...ofIt.flatMap(({ way: [result] }) => result ?? [])];
+function newestFor({ way: [picture], photograph, made, mode }: Origin, results: readonly Origin[]) {
+  const isOfIt = ({ way, ...result }: Origin) =>
+    made ? way.includes(made) && result.mode === mode : result.photograph === photograph;
+  const isOfRoom = ({ way: [result] }: Origin) => !!picture?.vdRoom && result?.vdRoom === picture.vdRoom;
+  return results.find(isOfIt)?.way[0] ?? made ?? results.find(isOfRoom)?.way[0];
 }
 
-function newestFor({ photograph, way: [picture] }: Origin, results: readonly Origin[]): CanvasNode | undefined {
-  const newest =
-    results.find((result) => result.photograph === photograph) ??
-    results.find(({ way: [result] }) => picture?.vdRoom && result?.vdRoom === picture.vdRoom);
-  return newest?.way[0];
-}
+const byAge = (one: CanvasNode, other: CanvasNode) => madeAt(other) - madeAt(one);
 
-function newestFirst(nodes: readonly CanvasNode[]): CanvasNode[] {
-  const dated = nodes.map((node) => ({ node, at: madeAt(node) }));
-  return dated.sort((one, other) => other.at - one.at).map(({ node }) => node);
+/** What a plan has made, with what has come since it was stopped. */
+export function madeBy({ made, nodeIds, phase }: PlanWork): string[] {
+  const makers = phase === 'ready' ? (nodeIds ?? []).flatMap((id) => nodeById(id) ?? []) : [];
+  return [...new Set([...made.ids, ...makers.flatMap(resultsOf).map(({ vdId }) => vdId)])];
 }

@@ -75,7 +75,7 @@ export interface Plan {
   /** Its pictures in words. */
   names?: string;
   /** The same request once more, as things are now: what a card that waits would show today. */
-  again?(): Promise<Plan | Unclear>;
+  again?(): Promise<{ plan: Plan } | Unclear>;
   /** Another model that would do better, for the user to choose. */
   better?(): { label: string; take(): void } | null;
   /** The engine that it needs, and that has no key yet; null when there is nothing to be set up. */

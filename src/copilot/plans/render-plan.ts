@@ -19,14 +19,14 @@ function sizeMade(size: string, target: ImageTarget | null): string {
   return made === size ? name : `${name}（当前模型做不出 ${size}）`;
 }
 
-/** What is wanted `也` is made like the last ones, and what is wanted again as it was, also where its results were deleted. */
+/** What is wanted `也` is made like the last ones, and what is wanted again as it was ordered, also where none of it is there. */
 function paramsBefore({ isAgain, isAlso }: Request, pictures: readonly PlannedPicture[], before?: PlanWork) {
-  const { plan, made } = before ?? {};
+  const { plan, made, isBegun } = before ?? {};
   if (isAlso) return plan?.params ? mannerOf(plan.params) : lastMadeWith([]);
   if (!isAgain) return null;
-  const isDeleted = !!made?.ids.length && !made.ids.some(nodeById);
+  const isUnseen = !isBegun || (!!made?.ids.length && !made.ids.some(nodeById));
   const isOfThese = pictures.every(({ id }) => plan?.pictures.some((each) => each.id === id));
-  return (isDeleted && isOfThese && plan?.params) || lastMadeWith(pictures.map(({ id }) => id));
+  return (isUnseen && isOfThese && plan?.params) || lastMadeWith(pictures.map(({ id }) => id));
 }
 
 /** Renders of pictures, `each` so many of one, after the last ones that were planned. */
