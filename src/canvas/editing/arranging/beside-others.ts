@@ -9,8 +9,8 @@ const GAP = 160;
  * both together are seen larger. `viewShape` is the view's width for its height.
  */
 export function besideOthers(boxes: readonly Box[], others: readonly Box[], viewShape: number): Point {
-  const [block, rest] = [unionOf(boxes), unionOf(others)];
-  if (!block || !rest || !isCovering(boxes, others)) return { x: 0, y: 0 };
+  const [block, rest] = isCovering(boxes, others) ? [unionOf(boxes), unionOf(others)] : [];
+  if (!block || !rest) return { x: 0, y: 0 };
   const [across, down] = [rest.width + GAP, rest.height + GAP];
   const sizeOf = (width: number, height: number) => Math.max(width / viewShape, height);
   const isRight =
@@ -21,8 +21,8 @@ export function besideOthers(boxes: readonly Box[], others: readonly Box[], view
 
 /** How far to the left boxes have to move so that they cover none of the others, which then stand on their right. */
 export function beforeOthers(boxes: readonly Box[], others: readonly Box[]): number {
-  const [block, rest] = [unionOf(boxes), unionOf(others)];
-  return block && rest && isCovering(boxes, others) ? Math.ceil(block.x + block.width + GAP - rest.x) : 0;
+  const [block, rest] = isCovering(boxes, others) ? [unionOf(boxes), unionOf(others)] : [];
+  return block && rest ? Math.ceil(block.x + block.width + GAP - rest.x) : 0;
 }
 
 function isCovering(boxes: readonly Box[], others: readonly Box[]): boolean {

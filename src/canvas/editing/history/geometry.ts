@@ -46,7 +46,7 @@ export function pushGeometryCommand(
   after: readonly GeometryRecord[],
   moved = () => {},
 ): boolean {
-  if (JSON.stringify(before) === JSON.stringify(after)) return false;
+  if (before.every((record, place) => JSON.stringify(record) === JSON.stringify(after[place]))) return false;
   const put = (records: readonly GeometryRecord[]) => () => {
     applyGeometryRecords(records);
     moved();

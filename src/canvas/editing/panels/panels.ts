@@ -20,7 +20,7 @@ import { followView, rafSync, zoom } from '../../stage/view/view';
 import { fitDensity } from './density';
 import { bringDetailsBack, showByDistance, simplifyFromAfar } from './from-afar';
 import { layOverOneAnother } from './levels';
-import { leaveOutFarPanels, nearView } from './near-view';
+import { leaveOutFarPanels, nearView, refreshShownMarks } from './near-view';
 import { type OpenPanel, persistentNodePanels } from './open-panels';
 import { takePanelSize } from './panel-node';
 import { newPorts, refreshMarks } from './ports';
@@ -60,8 +60,8 @@ export function startPanels(): void {
   // The strip moves with the canvas's edge.
   new ResizeObserver(clearHintsSoon).observe(mount());
   for (const follow of [followVisibility, followClear]) follow(rafSync);
-  followPorts(() => persistentNodePanels.forEach(refreshMarks));
-  followZoom(() => persistentNodePanels.forEach(refreshMarks));
+  followPorts(() => refreshShownMarks(persistentNodePanels.values()));
+  followZoom(() => refreshShownMarks(persistentNodePanels.values()));
   followView('settled', () => showByDistance([...persistentNodePanels.values()]));
   followSelection(() => {
     markSelected();

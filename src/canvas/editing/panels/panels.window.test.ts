@@ -264,6 +264,16 @@ test('panels far from the view are left out, and are there as soon as a pan brin
   await mouse.release(-2300, 50);
 });
 
+test('ports are as large on a panel that a pan brings in after a zoom as on one that was there', async () => {
+  await put('near', 100, 100);
+  await put('far', 3000, 100);
+  setView({ x: 0, y: 0, scale: 2 });
+  const heights = () => panels().map((panel) => panel.querySelector('.vdn-port')?.getBoundingClientRect().height);
+  const [height] = heights();
+  setView({ x: -5800, y: 0, scale: 2 });
+  expect(heights()[1]).toBe(height);
+});
+
 test('from afar, something of the same size stands in for each list', async () => {
   await put('a', 100, 100);
   const list = inPanel('select');

@@ -18,14 +18,11 @@ import { GLOW_REACH, paintGlow } from './glow-drawing';
 /** Among more cards than these nobody sees that their glow grows with them until a zoom has ended. */
 const MOST_DURING_ZOOM = 200;
 
-/** Around more than these, the glow takes its time: it is drawn anew only for another view, or where cards have moved. */
-const MOST_IN_EACH_FRAME = 200;
-
 let canvas: HTMLCanvasElement | undefined;
 let frame = 0;
 /** What the glow was last drawn for. `grown` is how much larger than drawn it is shown while a zoom only scales it. */
 let drawn = { x: 0, y: 0, scale: 1, grown: 1, cards: 0 };
-/** Where the glow of each card fell, and for which screen. */
+/** Where the glow of each card fell, also beyond the stage, and for which screen. */
 let drawnPlaces: readonly Box[] = [];
 let drawnRatio = 0;
 /** Nodes in whose place copies are dragged. These carry the glow. */
@@ -112,17 +109,19 @@ function drawGlow(isInEachFrame = false): void {
   const now = { ...view(), grown: grown() };
   const seen = stageBox();
   const lit = shining.flatMap((node) => {
-    const box = isSeen(node) && !dragged.has(node) && sharedBox(glowBox(node, now.grown), seen);
-    return box ? [{ node, box }] : [];
+    const box = isSeen(node) && !dragged.has(node) && glowBox(node, now.grown);
+    return box && sharedBox(box, seen) ? [{ node, box }] : [];
   });
   const places = lit.map(({ box }) => box);
   const isSame = isSameView(now, drawn) && now.grown === drawn.grown && screenRatio() === drawnRatio;
-  if (isInEachFrame && lit.length > MOST_IN_EACH_FRAME && isSame && areSame(places, drawnPlaces)) return;
+  // Pictures that come, or a run that goes on, have each frame ask for it.
+  if (isInEachFrame && isSame && areSame(places, drawnPlaces)) return;
   cancelAnimationFrame(frame);
   drawn = { ...now, cards: lit.length };
   drawnPlaces = places;
   drawnRatio = screenRatio();
-  const part = unionOf(places);
+  const all = unionOf(places);
+  const part = all && sharedBox(all, seen);
   if (!canvas || (!part && !canvas.width)) return;
   // No larger than the glow: that of one picture costs little, and without any it takes no memory.
   const { x, y, width, height } = part ?? { x: 0, y: 0, width: 0, height: 0 };

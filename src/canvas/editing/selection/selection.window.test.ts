@@ -311,3 +311,13 @@ test('the glow around hundreds goes with them, whichever way they are moved', as
   await nextFrame();
   expect(place()).toEqual([left + 30, top - 10]);
 });
+
+test('the glow goes with a picture that is larger than the view', async () => {
+  setView({ x: 0, y: 0, scale: 2 });
+  const large = put('large', 10, 10);
+  setSelection([large]);
+  expect(await glow([30, 200])).toEqual([0]);
+  large.move({ x: 10, y: 0 });
+  rafSync();
+  expect((await glow([30, 200]))[0]).toBeGreaterThan(5);
+});
