@@ -286,11 +286,15 @@ test('rooms that are rendered again keep their words, also in a book of an earli
   expect(titles()).toEqual(['甲的话', '乙的话', '丙', '丁']);
 });
 
+const MADE = { version: 1, generatorId: 'render', sourceNodeId: '甲' };
+
 test.each([
-  { source: 'render', generationContext: { version: 1, generatorId: 'render', sourceNodeId: '甲' } },
-  { source: '甲', toolKind: 'upscale' },
-  { source: '重绘', workedOn: '甲' },
-])('words go over to what was made of their picture, also where that goes first: %o', async (made) => {
+  [{ source: 'render', generationContext: MADE }, '甲的话'],
+  [{ source: '甲', toolKind: 'upscale' }, '甲的话'],
+  [{ source: '重绘', workedOn: '甲' }, '甲的话'],
+  // What is said of a whole plan is not true of each view that was drawn from it.
+  [{ source: 'render', generationContext: { ...MADE, designMode: 'concept' } }, '大'],
+])('words go over to what was made of their picture, also where that goes first: %o', async (made, title) => {
   setSelection([await putPicture('甲'), await putPicture('乙')], true);
   const card = makeBook();
   const pageCopy = [...'甲乙'].map((id, start) => ({ start, pictures: [id], title: `${id}的话`, body: '' }));
@@ -300,7 +304,7 @@ test.each([
   createGraphEdge(larger, card);
   const titles = layoutMediaPages(card.vdLayout).map((page) => layoutPageCopy(card.vdLayout, page).title);
   // Each still has a page of its own.
-  expect(titles).toEqual(['乙的话', '甲的话']);
+  expect(titles).toEqual(['乙的话', title]);
 });
 
 test('a card shows its page as sharp as it is seen, and turns it', async () => {

@@ -5,6 +5,7 @@ import { picturesOf } from '../../../canvas/stage/node-kinds';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
 import { grouped } from '../../../contract/grouped';
 import { asRecord, asText } from '../../../contract/plain';
+import { DESIGN_MODE_CONCEPT, designModeOfNode } from '../../../generation/recipes/design-modes';
 import { STYLE_PRESETS } from '../../../generation/recipes/style-presets';
 import { storedContext } from '../../../generation/results/generation-context';
 import { originOf } from '../../../generation/results/origin';
@@ -35,9 +36,12 @@ export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutI
   return { sourceNodeId: node.vdId, ...seen, label: label || UNNAMED, room: toldRoom(node.vdRoom), view, photograph };
 }
 
-/** What a picture was rendered, repainted or enlarged from, also where that has gone; empty for what the user has brought in. */
+/**
+ * What a picture was rendered, repainted or enlarged from, also where that has gone; empty for what the user has brought in, and
+ * for views of a concept: those were often drawn from the plan of a whole flat.
+ */
 function madeFrom(node: CanvasNode): string {
-  if (!isImageNode(node)) return '';
+  if (!isImageNode(node) || designModeOfNode(node) === DESIGN_MODE_CONCEPT) return '';
   const { vdGenerationContext, vdWorkedOnId, vdUpscale, vdSourceId } = node;
   return asText(asRecord(vdGenerationContext).sourceNodeId) || vdWorkedOnId || (vdUpscale ? vdSourceId : '');
 }
