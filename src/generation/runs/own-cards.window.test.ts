@@ -248,7 +248,7 @@ test('what has failed once more is undone by itself: its earlier card is there a
   expect([resultsOf(generator).length, cards()]).toEqual([0, []]);
 });
 
-test('a picture that an undo has taken off is put back where it was: its card gives way', async () => {
+test('a picture that an undo has taken off is put back where it was: its card gives way, until that is undone', async () => {
   const generator = await putGenerator(2, { concurrency: 1 });
   engine.fates = [comes, refused];
   await runAll(generator);
@@ -258,6 +258,10 @@ test('a picture that an undo has taken off is put back where it was: its card gi
   await undo();
   for (const picture of undoneResults()) await putBackResult(picture);
   expect([standing(), places()]).toEqual([['picture'], before]);
+  for (const stands of ['card', 'picture', 'card']) {
+    await (stands === 'card' ? undo() : redo());
+    expect(standing()).toEqual([stands]);
+  }
 });
 
 test.each([

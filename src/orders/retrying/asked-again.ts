@@ -81,6 +81,17 @@ export function beginTries(
   return tries;
 }
 
+/** A picture is there again that has come in the place of cards: they give way to it, until it leaves. */
+export function giveWayTo(scope: ProjectScope, id: string): Try[] {
+  const cards = errorCards().filter(({ vdId }) => replaced.get(vdId)?.has(id));
+  const tries = [...beginTries(scope, cards.map(recordOf)).values()];
+  for (const each of tries) {
+    each.replace(id);
+    void each.end();
+  }
+  return tries;
+}
+
 function beginTry(scope: ProjectScope, record: NodeRecord, forget: () => void): Try {
   const { id } = record;
   const card = asked.get(id) ?? { scope, record, isMerged: !!groupOf(id), tries: 0, isReplaced: false };

@@ -136,9 +136,8 @@ async function carryOut(run: PaidRun, work: OngoingWork, tally: Tally, tries: Tr
   const status = words.ended(tally, isCancelled);
   let undone = '';
   // The node can have said something else since.
-  commitRunStep(capture, step, (isUndone) => {
+  commitRunStep(capture, step, [...tries.values()], (isUndone) => {
     undone = keepWords(work.node(), isUndone ? '' : undone);
-    return isUndone && Promise.all([...tries.values()].map((each) => each.comeBack()));
   });
   work.end(status);
   words.tell?.(status);

@@ -2,7 +2,7 @@ import { addToCapture, beginCreationCapture } from '../../canvas/editing/history
 import { select } from '../../canvas/editing/selection/selection';
 import { withAbsentEnds } from '../../canvas/graph/absent-ends';
 import { restoreGraphEdges } from '../../canvas/graph/open-graph';
-import { afterMutation, refreshCanvas } from '../../canvas/stage/after-mutation';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeIndex } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
@@ -12,6 +12,7 @@ import { focusCanvasNode } from '../../canvas/stage/view/fitting';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { asRecord, asText } from '../../contract/plain';
+import { giveWayTo } from '../retrying/asked-again';
 import { commitRunStep } from './run-step';
 import { forgetUndone } from './undone-results';
 
@@ -23,8 +24,7 @@ export async function putBackResult(record: NodeRecord): Promise<void> {
   const capture = beginCreationCapture();
   const node = await nodeKind(record.type)?.build(record, { deferMedia: true });
   if (!node || showing.aborted) return;
-  // A card that stands there for it gives way.
-  refreshCanvas();
+  const tries = giveWayTo(scope, node.vdId);
   node.position(freePlaceAt(fastVisualNodeRect(node), node));
   raise([node]);
   const generatorId = asText(asRecord(record.generationContext).generatorId);
@@ -32,7 +32,7 @@ export async function putBackResult(record: NodeRecord): Promise<void> {
   const from = generatorId || asText(record.source);
   if (from) restoreGraphEdges(withAbsentEnds([{ id: `edge-${record.id}`, from, to: record.id, port: 'source', role }]));
   addToCapture(capture, node);
-  commitRunStep(capture, '放回生成结果');
+  commitRunStep(capture, '放回生成结果', tries);
   forgetUndone(new Set([record.id]));
   afterMutation(`已放回「${node.vdLabel || '图片'}」`);
   select(node);

@@ -6,6 +6,7 @@ import {
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { isErrorNode } from '../failed/error-node';
+import type { Try } from '../retrying/asked-again';
 import { forgetUndone, keepUndone } from './undone-results';
 
 /**
@@ -19,17 +20,23 @@ export function beginRunStep(): CreationCapture {
 }
 
 /**
- * All that was ordered has come, or never will. Undone, it is still in the list of pictures. `tell` hears of each undo and redo:
- * what has made the pictures says how many there are.
+ * All that was ordered has come, or never will. Undone, it is still in the list of pictures, and the cards of the `tries` are
+ * there again. `tell` hears of each undo and redo: what has made the pictures says how many there are.
  */
-export function commitRunStep(capture: CreationCapture, label: string, tell?: (isUndone: boolean) => unknown): void {
+export function commitRunStep(
+  capture: CreationCapture,
+  label: string,
+  tries: readonly Try[] = [],
+  tell?: (isUndone: boolean) => void,
+): void {
   const { scope, own } = capture;
   if (!scope) return;
   const count = [...own].filter((id) => !isErrorNode(nodeById(id))).length;
   commitCreationCapture(capture, label, {
     undone: count ? `已撤销生成：${count} 张图片离开画布，仍可从图片列表放回` : undefined,
     leave() {
-      const told = tell?.(true);
+      tell?.(true);
+      const back = Promise.all(tries.map((each) => each.comeBack()));
       keepUndone(
         scope,
         [...own].flatMap((id) => {
@@ -37,7 +44,7 @@ export function commitRunStep(capture: CreationCapture, label: string, tell?: (i
           return (node && !isErrorNode(node) && nodeKind(node.vdType)?.write(node)) || [];
         }),
       );
-      return told;
+      return back;
     },
     comeBack() {
       tell?.(false);

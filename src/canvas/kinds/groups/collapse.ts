@@ -9,7 +9,7 @@ import { afterMutation } from '../../stage/after-mutation';
 import { COLLAPSED_H, COLLAPSED_W } from '../../stage/constants';
 import { resetCanvasInputState } from '../../stage/input/input';
 import { mediaNodeSource } from '../../stage/media/sources';
-import { nodeById, nodes, rebuildNodeIndex } from '../../stage/node-list';
+import { nodes, rebuildNodeIndex } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { selection } from '../../stage/selection';
 import { raise } from '../../stage/stacking';
@@ -76,11 +76,7 @@ function collapseSelectionToCard(): void {
   rebuildNodeIndex();
   raise([card]);
   restoreGraphEdges(proxyEdges(card));
-  const { vdId: id } = card;
-  pushExchange(members, new Set([id]), () => {
-    const now = nodeById(id);
-    return isGroupNode(now) ? now.vdCollapsedBoundaryEdges : [];
-  });
+  pushExchange(members, new Set([card.vdId]));
   select(card);
   afterMutation(`已合并 ${count} 个节点`);
   // It stands where the first member was or has room, which may be beyond what the user looks at.

@@ -24,34 +24,25 @@ interface Side {
 
 /**
  * One undo step of nodes that have come in the place of others: a card for its members, or these for the card. The ones
- * that left have been taken off. `gained` answers the edges that they have come to since then. What a run has made of them
- * after an undo stays connected by a redo, too. What has come to the members on the one side goes along to the other.
+ * that left have been taken off. What has come to the members on the one side since then goes along to the other, with the
+ * lines to what a run has made of them.
  */
-export function pushExchange(
-  left: Side,
-  came: ReadonlySet<string>,
-  gained: () => readonly EdgeRecord[] = () => [],
-): void {
+export function pushExchange(left: Side, came: ReadonlySet<string>): void {
   const now = exchangeSide(came);
+  const known = new Set(realEdges().map(({ id }) => id));
   let before = now.members();
   const exchange = (leaving: Side, coming: Side) => {
+    const late = realEdges().filter((edge) => !known.has(edge.id) && (left.isOwn(edge) || now.isOwn(edge)));
     const after = leaving.members();
     leaving.takeOff();
     coming.putBack();
     bringAlong(before, after, coming);
     before = coming.members();
+    restoreGraphEdges([...keepForMembers(late), ...late]);
   };
   pushUndoCommand({
-    undo() {
-      const edges = gained();
-      exchange(now, left);
-      restoreGraphEdges(edges);
-    },
-    redo() {
-      const edges = realEdges().filter((edge) => left.isOwn(edge) || now.isOwn(edge));
-      exchange(left, now);
-      restoreGraphEdges([...keepForMembers(edges), ...edges]);
-    },
+    undo: () => exchange(now, left),
+    redo: () => exchange(left, now),
     dispose() {
       left.dispose();
       now.dispose();

@@ -102,35 +102,39 @@ test('nodes are merged into one card that is connected in their place, and come 
   expect(state().edges).toEqual(merged.edges);
 });
 
-test.each(['merging', 'expanding'])(
-  'a result that came after %s was undone stays connected when it is redone',
-  async (what) => {
-    put('photo', 0);
-    put('generator', 900, { type: 'generator' });
-    const run = beginCreationCapture();
-    await Promise.resolve();
-    choose('photo', 'generator');
+test.each([
+  ['a merge was undone', 'its redo', 1, [undo, redo]],
+  ['an expansion was undone', 'its redo', 2, [undo, redo]],
+  ['a merge', 'its undo', 1, [() => {}, undo]],
+  ['an expansion', 'its undo', 2, [() => {}, undo]],
+] as const)('a result that came after %s stays connected through %s', async (_1, _2, presses, [before, after]) => {
+  put('photo', 0);
+  put('generator', 900, { type: 'generator' });
+  const run = beginCreationCapture();
+  // Whatever is done meanwhile is undone before it.
+  run.moment = run.begun;
+  await Promise.resolve();
+  choose('photo', 'generator');
+  await press();
+  if (presses === 2) {
     await press();
-    if (what === 'expanding') {
-      await press();
-      await settled(2);
-    }
-    await undo();
-    put('result', 1800);
-    addToCapture(run, { vdId: 'result' });
-    const edge = { id: 'made', from: 'generator', to: 'result', port: 'source', role: 'result' };
-    restoreGraphEdges([edge, ...keepForMembers([edge])]);
-    commitCreationCapture(run);
-    await redo();
-    const card = nodes.find(({ type }) => type === 'collapsed');
-    if (card) {
-      choose(card.id);
-      await press();
-      await settled(3);
-    }
-    expect(graphStore().serialize()).toMatchObject([{ from: 'generator', to: 'result' }]);
-  },
-);
+    await settled(2);
+  }
+  await before();
+  put('result', 1800);
+  addToCapture(run, { vdId: 'result' });
+  const edge = { id: 'made', from: 'generator', to: 'result', port: 'source', role: 'result' };
+  restoreGraphEdges([edge, ...keepForMembers([edge])]);
+  commitCreationCapture(run);
+  await after();
+  const card = nodes.find(({ type }) => type === 'collapsed');
+  if (card) {
+    choose(card.id);
+    await press();
+    await settled(3);
+  }
+  expect(graphStore().serialize()).toMatchObject([{ from: 'generator', to: 'result' }]);
+});
 
 test.each([
   ['the first', 0],
