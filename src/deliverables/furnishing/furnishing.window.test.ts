@@ -166,6 +166,7 @@ test('deletions are what Ctrl+Z takes back, unless something has been typed sinc
   for (let times = 0; times < 2; times += 1)
     await page.getByRole('button', { name: '删除', exact: true }).last().click();
   await page.getByTitle('切换确认状态').first().click();
+  await page.getByLabelText('名称').first().click();
   for (let times = 0; times < 2; times += 1) await userEvent.keyboard('{Control>}z{/Control}');
   await expect.element(page.getByLabelText('单价').first()).toHaveValue('12');
   // A price that was mistyped since goes first; what was deleted before it has its button.

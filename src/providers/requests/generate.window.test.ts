@@ -429,6 +429,7 @@ test.each<[model: string, late: Answer]>([
   ['Seedream 5.0', NO_PATH],
   ['gpt-image-1', { status: 501, text: saying('API not implemented'), worked: 5000 }],
   ['gpt-image-2', { status: 404, text: saying('Invalid URL (POST /v1/images/edits)'), worked: 9000, inProxy: 8000 }],
+  ['gpt-image-1.5', { type: 'text/html', text: 'Not Found', worked: 5000 }],
 ])('a relay of %s that is slow to say that it lacks a path draws on another one, at once', async (model, late) => {
   saveConfig('dazevi', { apiKey: 'key', baseURL: `https://${model.replaceAll(' ', '')}.example` });
   expect(await pathsOf(model, [late, { status: 404 }])).toEqual([EDITS, CHAT]);

@@ -25,7 +25,8 @@ export function refusalIn(reply: ServiceReply, who: string, nowhere?: string): E
   const isPage = isAnswer && (isWebPage(text) || !isFine(reply));
   const failure = isPage ? 'address' : refusalOf(status, whole);
   // An answer without a word can be that of a server that has broken down over the picture.
-  const isOfAddress = isWebPage(text) || (!isAnswer && NO_ADDRESS.test(whole));
+  const isMute = isAnswer && !whole.trim();
+  const isOfAddress = isWebPage(text) || (!isMute && NO_ADDRESS.test(whole));
   const saysSo = failure === 'unable' || (failure === 'address' && isOfAddress);
   let { worked = 0 } = reply;
   if (saysSo && worked <= LATEST_TO_SAY_SO) worked = 0;

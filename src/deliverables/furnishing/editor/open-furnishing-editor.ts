@@ -36,6 +36,7 @@ export function openSoftEditor(node: SoftNode): void {
           id: 'put-back',
           label: '撤销删除',
           keys: ['Ctrl+Z'],
+          reach: 'fields',
           when: () => editing.isDeletionLast,
           run: editing.putBack,
         },
