@@ -22,7 +22,7 @@ let canvas: HTMLCanvasElement | undefined;
 let frame = 0;
 /** What the glow was last drawn for. `grown` is how much larger than drawn it is shown while a zoom only scales it. */
 let drawn = { x: 0, y: 0, scale: 1, grown: 1, cards: 0 };
-/** Where the glow of each card fell, also beyond the stage, and for which screen. */
+/** Where each card that is seen to glow was in the world, and for which screen. */
 let drawnPlaces: readonly Box[] = [];
 let drawnRatio = 0;
 /** Nodes in whose place copies are dragged. These carry the glow. */
@@ -109,10 +109,11 @@ function drawGlow(isInEachFrame = false): void {
   const now = { ...view(), grown: grown() };
   const seen = stageBox();
   const lit = shining.flatMap((node) => {
-    const box = isSeen(node) && !dragged.has(node) && glowBox(node, now.grown);
-    return box && sharedBox(box, seen) ? [{ node, box }] : [];
+    const box = isSeen(node) && !dragged.has(node) && sharedBox(glowBox(node, now.grown), seen);
+    return box ? [{ node, box }] : [];
   });
-  const places = lit.map(({ box }) => box);
+  // Not by whole pixels, as their boxes are: a screen can have finer ones.
+  const places = lit.map(({ node }) => fastVisualNodeRect(node));
   const isSame = isSameView(now, drawn) && now.grown === drawn.grown && screenRatio() === drawnRatio;
   // Pictures that come, or a run that goes on, have each frame ask for it.
   if (isInEachFrame && isSame && areSame(places, drawnPlaces)) return;
@@ -120,8 +121,7 @@ function drawGlow(isInEachFrame = false): void {
   drawn = { ...now, cards: lit.length };
   drawnPlaces = places;
   drawnRatio = screenRatio();
-  const all = unionOf(places);
-  const part = all && sharedBox(all, seen);
+  const part = unionOf(lit.map(({ box }) => box));
   if (!canvas || (!part && !canvas.width)) return;
   // No larger than the glow: that of one picture costs little, and without any it takes no memory.
   const { x, y, width, height } = part ?? { x: 0, y: 0, width: 0, height: 0 };

@@ -312,12 +312,17 @@ test('the glow around hundreds goes with them, whichever way they are moved', as
   expect(place()).toEqual([left + 30, top - 10]);
 });
 
-test('the glow goes with a picture that is larger than the view', async () => {
+test('the glow goes with a picture that is larger than the view, and by less than a pixel', async () => {
   setView({ x: 0, y: 0, scale: 2 });
   const large = put('large', 10, 10);
   setSelection([large]);
-  expect(await glow([30, 200])).toEqual([0]);
-  large.move({ x: 10, y: 0 });
-  rafSync();
-  expect((await glow([30, 200]))[0]).toBeGreaterThan(5);
+  const moved = async (x: number) => {
+    large.x(x);
+    rafSync();
+    const [strength = 0] = await glow([20, 200]);
+    return strength;
+  };
+  expect(await moved(10)).toBe(0);
+  expect(await moved(20)).toBeGreaterThan(5);
+  expect(await moved(10.4)).toBeGreaterThan(2 * (await moved(10.1)));
 });
