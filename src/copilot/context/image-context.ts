@@ -162,10 +162,15 @@ export function removePicture(id: string): void {
   change(others, { takenOut: new Set([...takenOut, id]) });
 }
 
+/** The pictures that have led to this one, and itself. */
+export function wayTo(id: string): string[] {
+  const node = nodeById(id);
+  return node ? originOf(node).way.map(({ vdId }) => vdId) : [id];
+}
+
 /** Whether a picture is still there, and neither it nor what it was made from was taken out. */
 export function isLeft(id: string): boolean {
-  const node = nodeById(id);
-  return !!node && !originOf(node).way.some(({ vdId }) => chosen().takenOut.has(vdId));
+  return !!nodeById(id) && !wayTo(id).some((each) => chosen().takenOut.has(each));
 }
 
 export function clearPictures(): void {
