@@ -37,7 +37,7 @@ interface Chosen {
   /** Something has been made of it: who selects the same once more does not mean what was made. */
   isDone: boolean;
   isLocked: boolean;
-  /** What was chosen before, until something is said of this. */
+  /** What was chosen before, until something is said of this, or it is added to or locked. */
   before?: Chosen;
 }
 
@@ -102,7 +102,7 @@ function roomInName(photograph: CanvasNode): string {
 export function addPictures(nodes: readonly CanvasNode[]): void {
   const isOne = ({ id }: CopilotAttachment) => nodes.some(({ vdId }) => vdId === id);
   const known = contextPictures().map((each) => (isOne(each) ? { ...each, isAdded: true } : each));
-  change(withMore(known, nodes, true));
+  change(withMore(known, nodes, true), { before: undefined });
 }
 
 function withMore(known: readonly CopilotAttachment[], nodes: readonly CanvasNode[], isAdded: boolean) {
@@ -135,7 +135,7 @@ function choose(nodes: readonly CanvasNode[]): void {
   const by = nodes.map(({ vdId }) => vdId);
   const isOther = before.isDone || `${by}` !== `${before.by}`;
   const how = isOther ? { by, isDone: false, before: { ...before, before: undefined } } : {};
-  change(withMore(added, nodes, false), { ...how, isLocked: false });
+  change(withMore(added, nodes, false), how);
 }
 
 /** What is said now is of these pictures. */
@@ -162,10 +162,15 @@ export function removePicture(id: string): void {
   change(others, { takenOut: new Set([...takenOut, id]) });
 }
 
+/** The pictures that have led to this one, and itself. */
+export function wayTo(id: string): string[] {
+  const node = nodeById(id);
+  return node ? originOf(node).way.map(({ vdId }) => vdId) : [id];
+}
+
 /** Whether a picture is still there, and neither it nor what it was made from was taken out. */
 export function isLeft(id: string): boolean {
-  const node = nodeById(id);
-  return !!node && !originOf(node).way.some(({ vdId }) => chosen().takenOut.has(vdId));
+  return !!nodeById(id) && !wayTo(id).some((each) => chosen().takenOut.has(each));
 }
 
 export function clearPictures(): void {
@@ -181,12 +186,12 @@ export function followNewSelection(): void {
 
 /** While they are locked, the pictures stay, whatever is selected. Without any, there is nothing to lock. */
 export function lockContext(isLocked: boolean): void {
-  change(chosen().pictures, { isLocked: isLocked && contextPictures().length > 0 });
+  change(chosen().pictures, { isLocked: isLocked && contextPictures().length > 0, before: undefined });
   followSelected();
 }
 
 function change(pictures: readonly CopilotAttachment[], how: Partial<Chosen> = {}): void {
-  const now = { ...chosen(), ...how, pictures };
+  const now = { ...chosen(), isLocked: isContextLocked(), ...how, pictures };
   const takenOut = new Set([...now.takenOut].filter((id) => !pictures.some((each) => each.id === id)));
   choices.set(projectScope(), { ...now, takenOut });
   followers.tell();

@@ -555,6 +555,24 @@ test('the pictures follow the selection until they are locked; those that were a
   expect(document.querySelector('#copilot-panel.open')).toBeTruthy();
 });
 
+test('only the user locks the pictures, and locked ones are not left for those that were chosen before', async () => {
+  await putSelected(2);
+  const adding = (what: string) => {
+    button('添加上下文').click();
+    button(what).click();
+  };
+  button('跟随选择 · 2 张').click();
+  adding('清空上下文');
+  adding('从当前选择添加');
+  expect(button('2 张').ariaPressed).toBe('false');
+
+  adding('清空上下文');
+  for (const node of canvasNodes()) setSelection([node]);
+  button('跟随选择 · 1 张').click();
+  discardNodes(new Set(['photo 1']));
+  expect(contextPictures()).toEqual([]);
+});
+
 test('what the model may not make in the size that was ordered is not bought by itself', async () => {
   saveConfig('dazevi', { apiKey: 'any' });
   replaceRecipe({ ...recipeDefaults(), engineId: 'dazevi', model: 'seedream-v5-pro' });

@@ -2,7 +2,6 @@ import { isComparableNode } from '../../canvas/editing/selection/selection';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
-import { originOf } from '../../generation/results/origin';
 import { placeNumber } from '../../shell/texts';
 import {
   contextPictures,
@@ -12,6 +11,7 @@ import {
   lastChoice,
   nodeInfo,
   takePictures,
+  wayTo,
 } from '../context/image-context';
 import type { Clause, Task } from '../intents/clause';
 import { unheeded } from '../intents/heeded';
@@ -169,12 +169,6 @@ function nameOf({ id, label, room }: PlannedPicture, { pictures }: SaidOf): stri
   const place = pictures.findIndex((each) => each.id === chip);
   const name = `${room || pictures[place]?.label || label}${way.length > 1 ? '的结果' : ''}`;
   return place < 0 ? name : `${placeNumber(place)} ${name}`;
-}
-
-/** The pictures that have led to this one, and itself. */
-export function wayTo(id: string): string[] {
-  const node = nodeById(id);
-  return node ? originOf(node).way.map(({ vdId }) => vdId) : [id];
 }
 
 const isOfPhotographs = ({ task, said }: Request) =>

@@ -7,9 +7,8 @@ import { isSameView, shownView } from '../../canvas/stage/view/view';
 import type { StageView } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import { guarded } from '../../shell/guarded';
-import { followSelectedBeside, nodeInfo } from '../context/image-context';
+import { followSelectedBeside, nodeInfo, wayTo } from '../context/image-context';
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
-import { wayTo } from './detect-plan';
 import type { Detail, Plan, PlanEnding, PlanStep, PlanWork } from './plan';
 import { picturesToCome } from './run-nodes';
 

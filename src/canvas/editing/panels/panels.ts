@@ -67,6 +67,8 @@ export function startPanels(): void {
     markSelected();
     // What is selected comes to the front.
     layOverOneAnother(persistentNodePanels.values());
+    // What is pressed on a selected picture comes and goes with it.
+    clearHintsSoon();
   });
 }
 

@@ -328,6 +328,9 @@ test('the strip of keys gives way to a panel that would cut it off, and comes ba
   setView({ x: 0, y: 0, scale: 1 });
   await vi.waitFor(() => expect(covered()).toBe(true));
   coming.remove();
+  // What stands on a selected picture goes without a movement.
+  setSelection([]);
+  await vi.waitFor(() => expect(covered()).toBe(false));
 
   // Of a card, it hides all but what can be pressed.
   setView({ x: 0, y: 0, scale: 1 });
