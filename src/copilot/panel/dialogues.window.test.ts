@@ -303,17 +303,20 @@ test('what was stopped is not ordered anew as a whole by 渲吧 alone', async ()
   expect(lastPlan()?.plan.notes()).toContain('其中可能有刚才已经下单的图片。');
 });
 
-test('放大 after a stop is of what had been ordered before it, and has come since', async () => {
-  await say('渲染');
-  await stop();
-  await vi.waitFor(() => expect(canvasNodes().filter(storedContext).length).toBe(4));
-  await say('放大');
-  expect(planned()?.toSorted()).toEqual(
-    canvasNodes()
-      .flatMap((node) => (storedContext(node) ? node.vdId : []))
-      .toSorted(),
-  );
-});
+test.each([{ said: [] }, { said: ['算了'] }])(
+  '放大 after a stop, and $said, is of what had been ordered before it, and has come since',
+  async ({ said }) => {
+    await say('渲染');
+    await stop();
+    await vi.waitFor(() => expect(canvasNodes().filter(storedContext).length).toBe(4));
+    await say(...said, '放大');
+    expect(planned()?.toSorted()).toEqual(
+      canvasNodes()
+        .flatMap((node) => (storedContext(node) ? node.vdId : []))
+        .toSorted(),
+    );
+  },
+);
 
 test('放大全部 after one picture was enlarged is of all photographs, and not of the enlarged one', async () => {
   saveConfig('runninghub', { apiKey: 'any' });
