@@ -344,7 +344,7 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
     if (sign === '号') numbers.push(...placesIn(said));
     if (sign === '房') rooms.push(said);
     if (/[这果]/.test(sign)) {
-      const these = /几|结果|[些批组套们]/.test(said) ? 0 : numberIn(said) || 1;
+      const these = /几|结果|[些批组套们]|的(?:效果|渲染)?图/.test(said) ? 0 : numberIn(said) || 1;
       clause.these.push(these);
       if (of[place] !== 'out') clause.count ||= these;
     }

@@ -348,7 +348,7 @@ function requestOf(all: Clause[]): Request | null {
     task === 'render' &&
     mood === 'plain' &&
     !unwanted.length &&
-    !/[人了好日若因忙旁限这号数选果余]/.test(signs) &&
+    !/[人了好日若因忙旁限号数选果余]/.test(signs) &&
     !/角度|视角|\d:\d|比例|尺寸|[横竖][版图构]|模型|引擎|换[^成]*(?:风格|时段|天气|批)/.test(text);
   return {
     task,

@@ -303,17 +303,20 @@ test('what was stopped is not ordered anew as a whole by 渲吧 alone', async ()
   expect(lastPlan()?.plan.notes()).toContain('其中可能有刚才已经下单的图片。');
 });
 
-test('放大 after a stop is of what had been ordered before it, and has come since', async () => {
-  await say('渲染');
-  await stop();
-  await vi.waitFor(() => expect(canvasNodes().filter(storedContext).length).toBe(4));
-  await say('放大');
-  expect(planned()?.toSorted()).toEqual(
-    canvasNodes()
-      .flatMap((node) => (storedContext(node) ? node.vdId : []))
-      .toSorted(),
-  );
-});
+test.each([{ said: [] }, { said: ['算了'] }])(
+  '放大 after a stop, and $said, is of what had been ordered before it, and has come since',
+  async ({ said }) => {
+    await say('渲染');
+    await stop();
+    await vi.waitFor(() => expect(canvasNodes().filter(storedContext).length).toBe(4));
+    await say(...said, '放大');
+    expect(planned()?.toSorted()).toEqual(
+      canvasNodes()
+        .flatMap((node) => (storedContext(node) ? node.vdId : []))
+        .toSorted(),
+    );
+  },
+);
 
 test('放大全部 after one picture was enlarged is of all photographs, and not of the enlarged one', async () => {
   saveConfig('runninghub', { apiKey: 'any' });
@@ -593,6 +596,8 @@ const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number
     9,
   ],
   [['灯光再亮一点', '渲吧', '好的'], `${ALL} · 灯光再亮一点`, 5, 5],
+  [[() => choose('客厅'), '这张沙发换成棕色', '渲染', '好的'], '客厅 · 这张沙发换成棕色', 1, 1],
+  [['渲染客厅和主卧，这张墙面换成深蓝色'], '客厅 主卧', 0, 0],
   [['渲染', () => removePicture('厨房'), '换成夜景', '好的'], '客厅 主卧 次卧 书房', 4, 9],
   [['客厅渲成侘寂', '好的', () => remove(resultOf('客厅')), '再来一张', '好的'], '客厅 · 侘寂', 2, 2],
   [[() => choose('客厅'), '渲染', '好的', () => remove('客厅'), '放大', '好的'], '的结果', 2, 2],

@@ -174,12 +174,14 @@ function nameOf({ id, label, room }: PlannedPicture, { pictures }: SaidOf): stri
 const isOfPhotographs = ({ task, said }: Request) =>
   task === 'render' || said.some(({ text }) => /照片|原图/.test(text));
 
-/** An engine reads the same words for each picture: `主卧亮一点` reaches none as long as there are others. */
+/** An engine reads the same words for each picture: `主卧亮一点` and `这张亮一点` reach none as long as there are others. */
 function withoutOwn(request: Request, pictures: readonly PlannedPicture[], atHand: readonly PlannedPicture[]): Request {
   const rooms = atHand.map(({ room }) => room);
   const isOfSome = ({ text }: { text: string }) => {
-    const own = readSentence(text, rooms).clauses.flatMap(({ meant }) => pickNamed(meant, atHand, [text]));
-    return own.length > 0 && !pictures.every(({ id }) => own.some((each) => each.id === id));
+    const { clauses } = readSentence(text, rooms);
+    const own = clauses.flatMap(({ meant }) => pickNamed(meant, atHand, [text]));
+    const isFewer = clauses.some(({ count }) => count > 0 && count < pictures.length);
+    return isFewer || (own.length > 0 && !pictures.every(({ id }) => own.some((each) => each.id === id)));
   };
   const others = request.wishes.filter(isOfSome);
   return {

@@ -45,8 +45,8 @@ function newestFor({ way: [picture], photograph, made, mode }: Origin, results: 
 
 const byAge = (one: CanvasNode, other: CanvasNode) => madeAt(other) - madeAt(one);
 
-/** What a plan has made, with what has come since it was stopped. */
-export function madeBy({ made, nodeIds, phase }: PlanWork): string[] {
-  const makers = phase === 'ready' ? (nodeIds ?? []).flatMap((id) => nodeById(id) ?? []) : [];
+/** What a plan has made, with what has come since it was stopped, also where the rest was given up. */
+export function madeBy({ made, nodeIds, phase, stop }: PlanWork): string[] {
+  const makers = phase === 'ready' || stop.signal.aborted ? (nodeIds ?? []).flatMap((id) => nodeById(id) ?? []) : [];
   return [...new Set([...made.ids, ...makers.flatMap(resultsOf).map(({ vdId }) => vdId)])];
 }
