@@ -118,9 +118,9 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
   const { pictures, by } = saidOf;
   const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
   if (says(/[号余]/)) return pictures;
-  const isFirst = isOfPhotographs(request);
+  const ofSources = isOfPhotographs(request);
   const isMadeOf = (one: string, other: string) => one !== other && wayTo(one).includes(other);
-  const isOther = (id: string) => pictures.some((each) => (isFirst ? isMadeOf(id, each.id) : isMadeOf(each.id, id)));
+  const isOther = (id: string) => pictures.some((each) => (ofSources ? isMadeOf(id, each.id) : isMadeOf(each.id, id)));
   const isOfRoom = said.some(({ meant }) => meant.rooms.some((room) => pictures.some((each) => isIn(each, room))));
   // Who names a room with a picture and what was made of it at hand means one of them.
   if (isOfRoom) return pictures.filter(({ id }) => !isOther(id));
@@ -132,7 +132,7 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
   if (!last?.plan.saidOf || !isPlanned(task)) return pictures;
   const added = addedSince(last.plan.saidOf, saidOf);
   const isLast = task !== 'layout' && isOfLast(request, last);
-  if (isFirst) return isLast ? [...last.plan.pictures, ...added] : pictures;
+  if (ofSources) return isLast ? [...last.plan.pictures, ...added] : pictures;
   const made = newestOf(isLast ? [last] : renders);
   return [...made.flatMap((id) => nodeInfo(nodeById(id)) ?? []), ...added];
 }
@@ -206,7 +206,7 @@ export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan
  */
 function takeAll({ task, said }: Request, works: readonly PlanWork[]): number {
   // Whoever has let go of the only one does not mean that, but can mean what was made of it.
-  const isNone = task === 'render' || !works.some(({ made }) => made.ids.length);
+  const isNone = task === 'render' || !works.some((work) => madeBy(work).length);
   const most = isNone && !selection().length && !isContextLocked() ? 1 : 0;
   if (contextPictures().length > most || !said.some(({ signs }) => /全/.test(signs))) return 0;
   const pictures = canvasNodes().filter(isComparableNode);
