@@ -49,7 +49,7 @@ export function planCard(session: Session, work: PlanWork): TemplateResult {
           <small>计划已生成，执行前可检查图片与批次</small>
         </div>
       </header>
-      <dl>${shownDetails(work).map(([name, value]) => html`<dt>${name}</dt><dd>${value}</dd>`)}</dl>
+      <dl>${shownDetails(work).map(([name, value]) => html`<dt>${name}</dt><dd>${partsOf(value)}</dd>`)}</dl>
       ${steps.length ? html`<ol>${steps.map(stepLine)}</ol>` : nothing}
       <p class="plan-status" data-failed=${hasFailed || nothing} role="status">${words}</p>
       ${better ? html`<button class="button" type="button" data-act="better" @click=${() => takeBetter(better.take)}>${better.label}</button>` : nothing}
@@ -73,6 +73,10 @@ export function planCard(session: Session, work: PlanWork): TemplateResult {
       }
     </section>
   `;
+}
+
+function partsOf(value: string): TemplateResult[] {
+  return value.split(/(?<=、)/).map((part) => html`<span>${part}</span>`);
 }
 
 function takeBetter(take: () => void): void {
