@@ -248,21 +248,27 @@ test('what has failed once more is undone by itself: its earlier card is there a
   expect([resultsOf(generator).length, cards()]).toEqual([0, []]);
 });
 
-test('a picture that an undo has taken off is put back where it was: its card gives way, until that is undone', async () => {
-  const generator = await putGenerator(2, { concurrency: 1 });
-  engine.fates = [comes, refused];
-  await runAll(generator);
-  const places = () => canvasNodes().map((node) => node.position());
-  await goOn(generator);
-  const before = places();
-  await undo();
-  for (const picture of undoneResults()) await putBackResult(picture);
-  expect([standing(), places()]).toEqual([['picture'], before]);
-  for (const stands of ['card', 'picture', 'card']) {
-    await (stands === 'card' ? undo() : redo());
-    expect(standing()).toEqual([stands]);
-  }
-});
+test.each([
+  ['first', 0],
+  ['second', 1],
+])(
+  'a picture that came at the %s try is put back where it was: its card gives way, until that is undone',
+  async (_, failed) => {
+    const generator = await putGenerator(2, { concurrency: 1 });
+    engine.fates = [comes, refused, ...Array.from({ length: failed }, () => refused)];
+    await runAll(generator);
+    const places = () => canvasNodes().map((node) => node.position());
+    for (let tries = 0; tries <= failed; tries += 1) await goOn(generator);
+    const before = places();
+    for (let tries = 0; tries <= failed; tries += 1) await undo();
+    for (const picture of undoneResults()) await putBackResult(picture);
+    expect([standing(), places()]).toEqual([['picture'], before]);
+    for (const stands of ['card', 'picture', 'card']) {
+      await (stands === 'card' ? undo() : redo());
+      expect(standing()).toEqual([stands]);
+    }
+  },
+);
 
 test.each([
   ['文生图', {}, { vdTextOnly: true, vdPrompt: '海边的木屋' }],

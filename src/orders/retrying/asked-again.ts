@@ -1,5 +1,6 @@
 import { groupOf, isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { recallNode } from '../../canvas/stage/merged-nodes';
+import { rebuildNodeIndex } from '../../canvas/stage/node-list';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
@@ -81,9 +82,10 @@ export function beginTries(
   return tries;
 }
 
-/** A picture is there again that has come in the place of cards: they give way to it, until it leaves. */
+/** A picture is there again that has come in the place of cards, or of later ones: they give way to it, until it leaves. */
 export function giveWayTo(scope: ProjectScope, id: string): Try[] {
-  const cards = errorCards().filter(({ vdId }) => replaced.get(vdId)?.has(id));
+  rebuildNodeIndex();
+  const cards = errorCards().filter(({ vdId }) => isAnswered(vdId));
   const tries = [...beginTries(scope, cards.map(recordOf)).values()];
   for (const each of tries) {
     each.replace(id);
