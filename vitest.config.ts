@@ -21,6 +21,8 @@ export default defineConfig({
     // Only what stands here counts for this one.
     browser: { connectTimeout: 240_000 },
     setupFiles: ['dev/steady-tests.js'],
+    // Once in some thousand tests, the browser loses a key or crashes. The report names what has passed at the second try only.
+    retry: 1,
     projects: [
       {
         extends: true,

@@ -61,7 +61,12 @@ function runVitest(...how) {
 
 function runTests() {
   const report = join(folder, 'report.json');
-  const { status } = runVitest('--reporter=default', '--reporter=json', `--outputFile.json=${report}`);
+  const { status } = runVitest(
+    '--reporter=default',
+    '--reporter=./dev/second-tries.js',
+    '--reporter=json',
+    `--outputFile.json=${report}`,
+  );
   try {
     const { numPassedTests, numFailedTests, numFailedTestSuites } = JSON.parse(readFileSync(report, 'utf8'));
     // A file that could not be loaded, or an error outside of any test, fails the run without a failed test.

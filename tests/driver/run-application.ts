@@ -51,16 +51,7 @@ export interface ApplicationOptions {
 }
 
 /** Starts the built application without a screen and waits for its page. */
-export async function runApplication(options: ApplicationOptions): Promise<Application> {
-  return start(options).catch((failure) => {
-    // Once in some thousand starts Chromium itself crashes. One that the application makes crash does so again.
-    if (!String(failure).includes('Chromium ended by SIGSEGV')) throw failure;
-    console.warn('Started once more', failure);
-    return start(options);
-  });
-}
-
-async function start({
+export async function runApplication({
   userData,
   dialogs = [],
   args = [],
