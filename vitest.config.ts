@@ -43,7 +43,7 @@ export default defineConfig({
           name: 'window',
           include: ['src/**/*.window.test.ts'],
           globalSetup: ['src/storage/main/test-main-process.ts'],
-          setupFiles: ['dev/empty-storage.js', 'src/shell/test-lasting-toasts.ts'],
+          setupFiles: ['dev/empty-storage.js', 'dev/seen-first.js', 'src/shell/test-lasting-toasts.ts'],
           browser: {
             enabled: true,
             headless: true,

@@ -27,10 +27,11 @@ function put(id: string, x: number, record = {}): ImageNode {
   return node;
 }
 
+// All lie in view: what does not is hidden as soon as the canvas has been drawn.
 test('what a picture was made from, and the nearest of its room, are prepared once', async () => {
-  put('source', 9000);
-  for (const x of [5, 3, 1, 4, 2, 6]) put(`living ${x}`, x * 1000, { room: '客厅' });
-  put('bedroom', 10, { room: '卧室' });
+  put('source', 90);
+  for (const x of [5, 3, 1, 4, 2, 6]) put(`living ${x}`, x * 10, { room: '客厅' });
+  put('bedroom', 1, { room: '卧室' });
   const chosen = put('chosen', 0, { room: '客厅', source: 'source' });
   rebuildNodeIndex();
   scheduleRelatedMediaWarmup(chosen);
