@@ -22,7 +22,7 @@ const GAP = 24;
 const AIR = 80;
 
 /** The inputs for what something is made with, and not from. */
-const BESIDE = new Set(['style', 'reference', 'params', 'material', 'light']);
+const BESIDE = new Set(['style', 'reference', 'params', 'material', 'light', 'soft']);
 
 /** All nodes that take part in the work: notes stay where they were written. */
 export function arrangeableNodes(): CanvasNode[] {

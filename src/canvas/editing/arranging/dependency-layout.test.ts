@@ -5,6 +5,9 @@ const item = (id: string, x = 0, y = 0, width = 300, height = 200): ArrangedItem
   return { id, x, y, width, height, isPicture: true };
 };
 
+/** What rooms are brought together in. */
+const book = { ...item('book'), isPicture: false, isBeside: true };
+
 function laidOut(items: ArrangedItem[], pairs: FeedingPair[] = []): Record<string, [number, number]> {
   return Object.fromEntries([...dependencyLayout(items, pairs)].map(([id, { x, y }]) => [id, [x, y]]));
 }
@@ -38,15 +41,16 @@ test('results stand in a grid, and what feeds several of them level with their m
   expect(places.r3).toEqual([450, 254]);
 });
 
-test('rooms that a book brings together stand below one another, each in line, with the book behind them', () => {
+test('rooms that a book and a list bring together stand below one another, each in line, with these behind them', () => {
   const steps = ['photo', 'generator', 'result', 'enlarged'];
   const rooms = ['living', 'bed', 'bath', 'hall'].map((room, place) =>
     steps.map((step) => ({ ...item(`${step} ${room}`, 0, place * 300), isPicture: step !== 'generator' })),
   );
   const pairs = rooms.flatMap((room) => room.map(({ id }, place): FeedingPair => [id, room[place + 1]?.id ?? 'book']));
-  const places = laidOut([...rooms.flat(), { ...item('book'), isPicture: false }], pairs);
+  const furnishing = rooms.map(([, , result]): FeedingPair => [result?.id ?? '', 'list']);
+  const places = laidOut([...rooms.flat(), { ...book, id: 'list' }, book], [...pairs, ...furnishing, ['list', 'book']]);
   expect(steps.map((step) => places[`${step} bed`])).toEqual([0, 450, 900, 1350].map((x) => [x, 310]));
-  expect(places.book).toEqual([1800, 465]);
+  expect([places.list, places.book]).toEqual([1800, 2250].map((x) => [x, 465]));
 });
 
 test('so do rooms that share a light and a style, which stand before them; a photograph that is in the book, too, stays in line', () => {
@@ -62,7 +66,7 @@ test('so do rooms that share a light and a style, which stand before them; a pho
     ...['light', 'style'].map((shared): FeedingPair => [shared, generator?.id ?? '']),
   ]);
   const shared = ['light', 'style'].map((id) => ({ ...item(id), isPicture: id === 'style', isBeside: true }));
-  const places = laidOut([...shared, ...rooms.flat(), { ...item('book'), isPicture: false }], pairs);
+  const places = laidOut([...shared, ...rooms.flat(), book], pairs);
   const lines = rooms.map((room) => [...new Set(room.map(({ id }) => places[id]?.[1]))]);
   expect(lines).toEqual([[0], [310], [620]]);
   const columns = ['light', ...steps.map((step) => `${step} bed`), 'book'].map((id) => places[id]?.[0] ?? 0);
@@ -80,7 +84,7 @@ test.each([false, true])('a flat with far more pictures of one room is no long s
     [`photo ${id}`, id],
     ...(hasBook ? [[id, 'book'] as const] : []),
   ]);
-  const all = [...photos, ...rooms, ...(hasBook ? [{ ...item('book'), isPicture: false }] : [])];
+  const all = [...photos, ...rooms, ...(hasBook ? [book] : [])];
   const places = laidOut(all, pairs);
   const ends = all.map(({ id, width, height }) => [(places[id]?.[0] ?? 0) + width, (places[id]?.[1] ?? 0) + height]);
   const [width = 0, height = 1] = [0, 1].map((axis) => Math.max(...ends.map((end) => end[axis] ?? 0)));

@@ -6,7 +6,7 @@ import { type GridPicture, type PictureBlock, pictureGrid, together } from './pi
 /** Something to be arranged. */
 export interface ArrangedItem extends GridPicture {
   isPicture: boolean;
-  /** What it feeds is not made from it, but only with it: a light, a style. */
+  /** Nothing is made from it, but at most with it: a light, a style, a book. */
   isBeside?: boolean;
 }
 
@@ -77,8 +77,7 @@ function asTheyStand(groups: readonly ArrangedItem[][]): ArrangedItem[][] {
  * that shows them all.
  */
 function holdersIn({ members, pairs, feeding: { parents, children } }: Whole): ArrangedItem[] {
-  const isHolder = ({ id, isPicture, isBeside }: ArrangedItem) =>
-    (isBeside && !parents.has(id)) || (!isPicture && !children.has(id));
+  const isHolder = ({ id, isPicture, isBeside }: ArrangedItem) => isBeside && !(isPicture && parents.has(id));
   const held = new Map(members.filter(isHolder).map((item) => [item.id, { item, workflows: new Set<unknown>() }]));
   if (held.size === 0) return [];
   const others = members.filter(({ id }) => !held.has(id));
@@ -108,14 +107,15 @@ function blockAround(whole: Whole): PictureBlock {
   const { members, pairs, feeding, viewShape } = whole;
   const holders = holdersIn(whole);
   if (holders.length === 0) return blockOf(members, feeding);
+  const held = new Set(holders.map(({ id }) => id));
   const workflows = asTheyStand(
     components(
-      members.filter((item) => !holders.includes(item)),
+      members.filter(({ id }) => !held.has(id)),
       pairs,
     ),
   ).map((workflow) => blockOf(workflow, feeding));
   const between = together(inRows(workflows, { gap: BLOCK_GAP, viewShape }));
-  const isFirst = ({ id }: ArrangedItem) => feeding.children.has(id);
+  const isFirst = ({ id }: ArrangedItem) => feeding.children.get(id)?.some((child) => !held.has(child));
   const first = holders.filter(isFirst);
   const last = holders.filter((item) => !isFirst(item));
   const row = [
