@@ -53,7 +53,7 @@ test('rooms that a book and a list bring together stand below one another, each 
   expect([places.list, places.book]).toEqual([1800, 2250].map((x) => [x, 465]));
 });
 
-test('so do rooms that share a light and a style, which stand before them; a photograph that is in the book, too, stays in line', () => {
+test('so do rooms that share a light, a style and a material with its sample, which stand before them; a photograph that is in the book, too, stays in line', () => {
   const steps = ['photo', 'generator', 'result'];
   const rooms = ['living', 'bed', 'bath'].map((room, place) =>
     steps.map((step) => ({ ...item(`${step} ${room}`, 0, place * 300), isPicture: step !== 'generator' })),
@@ -63,15 +63,19 @@ test('so do rooms that share a light and a style, which stand before them; a pho
     [generator?.id ?? '', result?.id ?? ''],
     [photo?.id ?? '', 'book'],
     [result?.id ?? '', 'book'],
-    ...['light', 'style'].map((shared): FeedingPair => [shared, generator?.id ?? '']),
+    ...['light', 'style', 'material'].map((shared): FeedingPair => [shared, generator?.id ?? '']),
   ]);
-  const shared = ['light', 'style'].map((id) => ({ ...item(id), isPicture: id === 'style', isBeside: true }));
-  const places = laidOut([...shared, ...rooms.flat(), book], pairs);
+  const shared = ['light', 'style', 'material', 'sample'].map((id, place) => {
+    return { ...item(id), isPicture: place % 2 === 1, isBeside: true };
+  });
+  const places = laidOut([...shared, ...rooms.flat(), book], [...pairs, ['sample', 'material']]);
   const lines = rooms.map((room) => [...new Set(room.map(({ id }) => places[id]?.[1]))]);
   expect(lines).toEqual([[0], [310], [620]]);
-  const columns = ['light', ...steps.map((step) => `${step} bed`), 'book'].map((id) => places[id]?.[0] ?? 0);
+  const columns = ['sample', 'light', 'material', ...steps.map((step) => `${step} bed`), 'book'].map(
+    (id) => places[id]?.[0] ?? 0,
+  );
   expect(columns).toEqual(columns.toSorted((one, other) => one - other));
-  expect(new Set(columns).size).toBe(5);
+  expect(new Set(columns).size).toBe(7);
 });
 
 test.each([false, true])('a flat with far more pictures of one room is no long strip; with a book: %s', (hasBook) => {

@@ -74,22 +74,19 @@ function asTheyStand(groups: readonly ArrangedItem[][]): ArrangedItem[][] {
 
 /**
  * What only holds several workflows together: before them, as one light for the rooms of a flat, and behind them, as the book
- * that shows them all.
+ * that shows them all. What hangs on nothing else belongs to it, as the sample of a material.
  */
-function holdersIn({ members, pairs, feeding: { parents, children } }: Whole): ArrangedItem[] {
+function holdersIn({ members, pairs, feeding: { parents, children } }: Whole): ReadonlySet<string> {
+  const relativesOf = (id: string) => [parents, children].flatMap((relatives) => relatives.get(id) ?? []);
   const isHolder = ({ id, isPicture, isBeside }: ArrangedItem) => isBeside && !(isPicture && parents.has(id));
-  const held = new Map(members.filter(isHolder).map((item) => [item.id, { item, workflows: new Set<unknown>() }]));
-  if (held.size === 0) return [];
+  const held = new Map(members.filter(isHolder).map(({ id }) => [id, new Set<unknown>()]));
   const others = members.filter(({ id }) => !held.has(id));
   for (const workflow of components(others, pairs)) {
     if (workflow.length === 1) continue;
-    for (const { id } of workflow) {
-      for (const next of [parents, children].flatMap((relatives) => relatives.get(id) ?? [])) {
-        held.get(next)?.workflows.add(workflow);
-      }
-    }
+    for (const next of workflow.flatMap(({ id }) => relativesOf(id))) held.get(next)?.add(workflow);
   }
-  return [...held.values()].flatMap(({ item, workflows }) => (workflows.size > 1 ? item : []));
+  const holds = (id: string) => (held.get(id)?.size ?? 0) > 1;
+  return new Set([...held.keys()].filter((id) => holds(id) || relativesOf(id).every(holds)));
 }
 
 interface Whole {
@@ -105,9 +102,8 @@ interface Whole {
  */
 function blockAround(whole: Whole): PictureBlock {
   const { members, pairs, feeding, viewShape } = whole;
-  const holders = holdersIn(whole);
-  if (holders.length === 0) return blockOf(members, feeding);
-  const held = new Set(holders.map(({ id }) => id));
+  const held = holdersIn(whole);
+  if (held.size === 0) return blockOf(members, feeding);
   const workflows = asTheyStand(
     components(
       members.filter(({ id }) => !held.has(id)),
@@ -115,7 +111,9 @@ function blockAround(whole: Whole): PictureBlock {
     ),
   ).map((workflow) => blockOf(workflow, feeding));
   const between = together(inRows(workflows, { gap: BLOCK_GAP, viewShape }));
-  const isFirst = ({ id }: ArrangedItem) => feeding.children.get(id)?.some((child) => !held.has(child));
+  const holders = members.filter(({ id }) => held.has(id));
+  const isFirst = ({ id }: ArrangedItem) =>
+    !feeding.parents.has(id) || feeding.children.get(id)?.some((child) => !held.has(child));
   const first = holders.filter(isFirst);
   const last = holders.filter((item) => !isFirst(item));
   const row = [
