@@ -41,6 +41,15 @@ test('results stand in a grid, and what feeds several of them level with their m
   expect(places.r3).toEqual([450, 254]);
 });
 
+test('results of several shapes that are arranged once more stay where they are, in whatever order they are given', () => {
+  const results = Array.from({ length: 7 }, (_, place) => item(`r${place}`, 500, 0, 300, place % 3 ? 200 : 600));
+  const pairs = results.map(({ id }): FeedingPair => ['generator', id]);
+  const items = [{ ...item('generator'), isPicture: false }, ...results];
+  const places = dependencyLayout(items, pairs);
+  const arranged = items.map((each) => ({ ...each, ...places.get(each.id) })).toReversed();
+  expect(new Map([...dependencyLayout(arranged, pairs)].toSorted())).toEqual(new Map([...places].toSorted()));
+});
+
 test('rooms that a book and a list bring together stand below one another, each in line, with these behind them', () => {
   const steps = ['photo', 'generator', 'result', 'enlarged'];
   const rooms = ['living', 'bed', 'bath', 'hall'].map((room, place) =>

@@ -1,5 +1,6 @@
 import { grouped } from '../../../contract/grouped';
 import type { Point } from '../../stage/view/view';
+import { asRead } from '../selection/reading-order';
 import { inRows } from './in-rows';
 import { type GridPicture, type PictureBlock, pictureGrid, together } from './picture-grid';
 
@@ -195,7 +196,12 @@ function blockOf(members: readonly ArrangedItem[], feeding: Feeding): PictureBlo
         Math.max(...group.map((item) => item.width)),
         Math.max(...group.map((item) => item.height)),
       ];
-      for (const [index, { item }] of sortedBy(group, wish).entries()) {
+      // Rows are read by the middles: there, each item stands in the middle of its cell.
+      const read = asRead(group.map((item) => ({ item, ...item, y: item.y + item.height / 2 })));
+      for (const [index, { item }] of sortedBy(
+        read.map(({ item }) => item),
+        wish,
+      ).entries()) {
         places.set(item.id, {
           x: Math.round(left + (index % columns) * (width + COLUMN_GAP) + (width - item.width) / 2),
           y: Math.round(Math.floor(index / columns) * (height + ITEM_GAP) + (height - item.height) / 2),
