@@ -3,14 +3,13 @@ import { nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodeById } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { selection } from '../../stage/selection';
-import { type Box, fastVisualNodeRect, rectIntersects } from '../../stage/view/boxes';
+import { fastVisualNodeRect, grownBox, rectIntersects, unionOf } from '../../stage/view/boxes';
 import { bringIntoView } from '../../stage/view/fitting';
 import { freeArea } from '../../stage/view/free-area';
-import { comingBoxes } from '../../stage/view/free-place';
-import { seenWorld } from '../../stage/view/on-screen';
+import { comingBoxes, groupPlace } from '../../stage/view/free-place';
+import type { Point } from '../../stage/view/view';
 import { spatialSelectionOrder } from '../selection/reading-order';
 import { setSelection } from '../selection/selection';
-import { beforeOthers, besideOthers } from './beside-others';
 import { dependencyLayout } from './dependency-layout';
 import { allLinks, pairsOf } from './feeding-pairs';
 import { moveNodes } from './moving';
@@ -19,8 +18,11 @@ import { type GridPicture, pictureGrid } from './picture-grid';
 /** Between neighbours in a row or a column. */
 const GAP = 24;
 
+/** How much farther from anything else arranged nodes lie than from one another. */
+const AIR = 80;
+
 /** The inputs for what something is made with, and not from. */
-const BESIDE = new Set(['style', 'reference', 'params', 'material', 'light']);
+const BESIDE = new Set(['style', 'reference', 'params', 'material', 'light', 'soft']);
 
 /** All nodes that take part in the work: notes stay where they were written. */
 export function arrangeableNodes(): CanvasNode[] {
@@ -45,23 +47,7 @@ export function autoLayoutGraph(wanted: readonly CanvasNode[] = selection()): vo
     const isBeside = linked.has(node.vdId) && !madeFrom.has(node.vdId);
     return { ...asPicture(node), isPicture: isPictureNode(node), isBeside };
   });
-  const places = dependencyLayout(items, pairs, shapeOfView());
-  // Pictures that are still being made come where they were to be, to the right of all this.
-  const left = beforeOthers(
-    items.map((item) => ({ ...item, ...places.get(item.id) })),
-    comingBoxes(),
-  );
-  for (const place of places.values()) place.x -= left;
-  const show = () => findAgain(scope.map(({ vdId }) => vdId));
-  moveNodes(scope, places, `已按依赖关系整理 ${scope.length} 个节点`, show);
-  show();
-}
-
-/** On a large canvas, all that was arranged can have gone out of sight. */
-function findAgain(ids: readonly string[]): void {
-  const arranged = ids.flatMap((id) => nodeById(id) ?? []);
-  const seen = seenWorld();
-  if (!arranged.some((node) => rectIntersects(fastVisualNodeRect(node), seen))) bringIntoView(arranged);
+  putInOrder(scope, dependencyLayout(items, pairs, shapeOfView()), `已按依赖关系整理 ${scope.length} 个节点`);
 }
 
 /**
@@ -75,18 +61,9 @@ export function arrangeSelected(): void {
   } else if (selected.every(isPictureNode)) {
     const pictures = inOrder(selected).map(asPicture);
     const [left, top] = [Math.min(...pictures.map(({ x }) => x)), Math.min(...pictures.map(({ y }) => y))];
-    const viewShape = shapeOfView();
-    const { places, count } = pictureGrid(pictures, viewShape);
-    const arranged = pictures.map((picture) => {
-      const { x, y } = places.get(picture.id) ?? { x: 0, y: 0 };
-      return { ...picture, x: left + x, y: top + y };
-    });
-    const aside = besideOthers(arranged, othersThan(selected), viewShape);
-    const free = new Map(arranged.map(({ id, x, y }) => [id, { x: x + aside.x, y: y + aside.y }]));
-    const show = () => bringIntoView(selected.flatMap(({ vdId }) => nodeById(vdId) ?? []));
-    // Those that have gone far are looked for in both places.
-    moveNodes(selected, free, `已网格排版（${count} 组）`, aside.x || aside.y ? show : undefined);
-    show();
+    const { places, count } = pictureGrid(pictures, shapeOfView());
+    const arranged = new Map([...places].map(([id, { x, y }]) => [id, { x: left + x, y: top + y }]));
+    putInOrder(selected, arranged, `已网格排版（${count} 组）`);
   } else {
     autoLayoutGraph(selected);
   }
@@ -127,17 +104,32 @@ export function alignSelectedNodes(side: 'up' | 'left'): void {
   moveNodes(selected, places, `已向${isRow ? '上' : '左'}对齐并统一间距 ${selected.length} 个节点`);
 }
 
+/** Moves nodes to where they are arranged, and shows them there; whoever takes that back sees them where they were. */
+function putInOrder(nodes: readonly CanvasNode[], places: ReadonlyMap<string, Point>, message: string): void {
+  const show = () => bringIntoView(nodes.flatMap(({ vdId }) => nodeById(vdId) ?? []));
+  moveNodes(nodes, besideOthers(nodes, places), message, show);
+  show();
+}
+
+/** These places or, where the nodes would cover something else there, those right beside all that is in the way. */
+function besideOthers(nodes: readonly CanvasNode[], places: ReadonlyMap<string, Point>): ReadonlyMap<string, Point> {
+  const moving = new Set(nodes);
+  const staying = canvasNodes().filter((node) => node.getStage() && !moving.has(node));
+  const others = [...staying.map(fastVisualNodeRect), ...comingBoxes()];
+  const boxes = nodes.map((node) => ({ ...fastVisualNodeRect(node), ...places.get(node.vdId) }));
+  const bounds = unionOf(boxes);
+  if (!bounds || !boxes.some((box) => others.some((other) => rectIntersects(box, other)))) return places;
+  // It is seen that they do not belong to the others.
+  const block = grownBox(bounds, AIR);
+  const free = groupPlace(block, others);
+  return new Map([...places].map(([id, { x, y }]) => [id, { x: x + free.x - block.x, y: y + free.y - block.y }]));
+}
+
 /** Sources as they were selected, and results as they stand on the canvas: they were made in no certain order. */
 function inOrder(selected: readonly CanvasNode[]): CanvasNode[] {
   const ids = new Set(selected.map(({ vdId }) => vdId));
   const isResult = ({ vdSourceId = '' }: CanvasNode) => ids.has(vdSourceId);
   return [...selected.filter((node) => !isResult(node)), ...spatialSelectionOrder(selected.filter(isResult))];
-}
-
-function othersThan(nodes: readonly CanvasNode[]): Box[] {
-  const left = new Set(canvasNodes());
-  for (const node of nodes) left.delete(node);
-  return [...[...left].filter((node) => node.getStage()).map(fastVisualNodeRect), ...comingBoxes()];
 }
 
 function isArrangeable(node: CanvasNode): boolean {

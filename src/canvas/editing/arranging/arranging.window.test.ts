@@ -148,19 +148,31 @@ test('F puts what was made from a picture on its right, around others that lie i
 
 test.each<[string, () => void]>([
   ['in a grid', arrangeCanvas],
-  ['by what they feed', () => autoLayoutGraph(canvasNodes())],
+  ['by what they feed', () => autoLayoutGraph()],
   ['by stages', arrangePipelineStages],
-])('nodes that are arranged %s leave the place of what is still being made free', async (_how, arrange) => {
-  await put('photo', 0, 0);
-  for (const id of ['one', 'two', 'three']) await put(id, 0, 3000, 'photo');
-  coming = [{ x: 700, y: 100, width: 612, height: 408 }];
-  setSelection(canvasNodes());
-  arrange();
-  const boxes = canvasNodes().map(fastVisualNodeRect);
-  expect(boxes.some((box) => [...boxes, ...coming].some((other) => other !== box && rectIntersects(box, other)))).toBe(
-    false,
-  );
-});
+])(
+  'nodes that are arranged %s cover nothing that stays: no note, no other picture, nothing still to come',
+  async (_how, arrange) => {
+    for (const stays of ['note', 'picture', 'coming']) {
+      openFreshProject();
+      await put('photo', 0, 0);
+      for (const id of ['one', 'two', 'three']) await put(id, 0, 3000, 'photo');
+      const selected = canvasNodes();
+      if (stays === 'note') nodeKind('note')?.build({ id: 'note', type: 'note', x: 700, y: 100 }, { deferMedia: true });
+      if (stays === 'picture') await put('other', 700, 100);
+      coming = stays === 'coming' ? [{ x: 700, y: 100, width: 612, height: 408 }] : [];
+      refreshCanvas();
+      setSelection(selected);
+      arrange();
+      const boxes = [...canvasNodes().map(fastVisualNodeRect), ...coming];
+      expect(boxes).toHaveLength(5);
+      expect(
+        boxes.some((box) => boxes.some((other) => other !== box && rectIntersects(box, other))),
+        stays,
+      ).toBe(false);
+    }
+  },
+);
 
 test('without anything connected only the view moves', async () => {
   await put('alone', 0, 0);

@@ -5,6 +5,9 @@ const item = (id: string, x = 0, y = 0, width = 300, height = 200): ArrangedItem
   return { id, x, y, width, height, isPicture: true };
 };
 
+/** What rooms are brought together in. */
+const book = { ...item('book'), isPicture: false, isBeside: true };
+
 function laidOut(items: ArrangedItem[], pairs: FeedingPair[] = []): Record<string, [number, number]> {
   return Object.fromEntries([...dependencyLayout(items, pairs)].map(([id, { x, y }]) => [id, [x, y]]));
 }
@@ -38,18 +41,28 @@ test('results stand in a grid, and what feeds several of them level with their m
   expect(places.r3).toEqual([450, 254]);
 });
 
-test('rooms that a book brings together stand below one another, each in line, with the book behind them', () => {
+test('results of several shapes that are arranged once more stay where they are, in whatever order they are given', () => {
+  const results = Array.from({ length: 7 }, (_, place) => item(`r${place}`, 500, 0, 300, place % 3 ? 200 : 600));
+  const pairs = results.map(({ id }): FeedingPair => ['generator', id]);
+  const items = [{ ...item('generator'), isPicture: false }, ...results];
+  const places = dependencyLayout(items, pairs);
+  const arranged = items.map((each) => ({ ...each, ...places.get(each.id) })).toReversed();
+  expect(new Map([...dependencyLayout(arranged, pairs)].toSorted())).toEqual(new Map([...places].toSorted()));
+});
+
+test('rooms that a book and a list bring together stand below one another, each in line, with these behind them', () => {
   const steps = ['photo', 'generator', 'result', 'enlarged'];
   const rooms = ['living', 'bed', 'bath', 'hall'].map((room, place) =>
     steps.map((step) => ({ ...item(`${step} ${room}`, 0, place * 300), isPicture: step !== 'generator' })),
   );
   const pairs = rooms.flatMap((room) => room.map(({ id }, place): FeedingPair => [id, room[place + 1]?.id ?? 'book']));
-  const places = laidOut([...rooms.flat(), { ...item('book'), isPicture: false }], pairs);
+  const furnishing = rooms.map(([, , result]): FeedingPair => [result?.id ?? '', 'list']);
+  const places = laidOut([...rooms.flat(), { ...book, id: 'list' }, book], [...pairs, ...furnishing, ['list', 'book']]);
   expect(steps.map((step) => places[`${step} bed`])).toEqual([0, 450, 900, 1350].map((x) => [x, 310]));
-  expect(places.book).toEqual([1800, 465]);
+  expect([places.list, places.book]).toEqual([1800, 2250].map((x) => [x, 465]));
 });
 
-test('so do rooms that share a light and a style, which stand before them; a photograph that is in the book, too, stays in line', () => {
+test('so do rooms that share a light, a style and a material with its sample, which stand before them; a photograph that is in the book, too, stays in line', () => {
   const steps = ['photo', 'generator', 'result'];
   const rooms = ['living', 'bed', 'bath'].map((room, place) =>
     steps.map((step) => ({ ...item(`${step} ${room}`, 0, place * 300), isPicture: step !== 'generator' })),
@@ -59,15 +72,19 @@ test('so do rooms that share a light and a style, which stand before them; a pho
     [generator?.id ?? '', result?.id ?? ''],
     [photo?.id ?? '', 'book'],
     [result?.id ?? '', 'book'],
-    ...['light', 'style'].map((shared): FeedingPair => [shared, generator?.id ?? '']),
+    ...['light', 'style', 'material'].map((shared): FeedingPair => [shared, generator?.id ?? '']),
   ]);
-  const shared = ['light', 'style'].map((id) => ({ ...item(id), isPicture: id === 'style', isBeside: true }));
-  const places = laidOut([...shared, ...rooms.flat(), { ...item('book'), isPicture: false }], pairs);
+  const shared = ['light', 'style', 'material', 'sample'].map((id, place) => {
+    return { ...item(id), isPicture: place % 2 === 1, isBeside: true };
+  });
+  const places = laidOut([...shared, ...rooms.flat(), book], [...pairs, ['sample', 'material']]);
   const lines = rooms.map((room) => [...new Set(room.map(({ id }) => places[id]?.[1]))]);
   expect(lines).toEqual([[0], [310], [620]]);
-  const columns = ['light', ...steps.map((step) => `${step} bed`), 'book'].map((id) => places[id]?.[0] ?? 0);
+  const columns = ['sample', 'light', 'material', ...steps.map((step) => `${step} bed`), 'book'].map(
+    (id) => places[id]?.[0] ?? 0,
+  );
   expect(columns).toEqual(columns.toSorted((one, other) => one - other));
-  expect(new Set(columns).size).toBe(5);
+  expect(new Set(columns).size).toBe(7);
 });
 
 test.each([false, true])('a flat with far more pictures of one room is no long strip; with a book: %s', (hasBook) => {
@@ -80,7 +97,7 @@ test.each([false, true])('a flat with far more pictures of one room is no long s
     [`photo ${id}`, id],
     ...(hasBook ? [[id, 'book'] as const] : []),
   ]);
-  const all = [...photos, ...rooms, ...(hasBook ? [{ ...item('book'), isPicture: false }] : [])];
+  const all = [...photos, ...rooms, ...(hasBook ? [book] : [])];
   const places = laidOut(all, pairs);
   const ends = all.map(({ id, width, height }) => [(places[id]?.[0] ?? 0) + width, (places[id]?.[1] ?? 0) + height]);
   const [width = 0, height = 1] = [0, 1].map((axis) => Math.max(...ends.map((end) => end[axis] ?? 0)));

@@ -1,12 +1,13 @@
 import { grouped } from '../../../contract/grouped';
 import type { Point } from '../../stage/view/view';
+import { asRead } from '../selection/reading-order';
 import { inRows } from './in-rows';
 import { type GridPicture, type PictureBlock, pictureGrid, together } from './picture-grid';
 
 /** Something to be arranged. */
 export interface ArrangedItem extends GridPicture {
   isPicture: boolean;
-  /** What it feeds is not made from it, but only with it: a light, a style. */
+  /** Nothing is made from it, but at most with it: a light, a style, a book. */
   isBeside?: boolean;
 }
 
@@ -74,23 +75,19 @@ function asTheyStand(groups: readonly ArrangedItem[][]): ArrangedItem[][] {
 
 /**
  * What only holds several workflows together: before them, as one light for the rooms of a flat, and behind them, as the book
- * that shows them all.
+ * that shows them all. What hangs on nothing else belongs to it, as the sample of a material.
  */
-function holdersIn({ members, pairs, feeding: { parents, children } }: Whole): ArrangedItem[] {
-  const isHolder = ({ id, isPicture, isBeside }: ArrangedItem) =>
-    (isBeside && !parents.has(id)) || (!isPicture && !children.has(id));
-  const held = new Map(members.filter(isHolder).map((item) => [item.id, { item, workflows: new Set<unknown>() }]));
-  if (held.size === 0) return [];
+function holdersIn({ members, pairs, feeding: { parents, children } }: Whole): ReadonlySet<string> {
+  const relativesOf = (id: string) => [parents, children].flatMap((relatives) => relatives.get(id) ?? []);
+  const isHolder = ({ id, isPicture, isBeside }: ArrangedItem) => isBeside && !(isPicture && parents.has(id));
+  const held = new Map(members.filter(isHolder).map(({ id }) => [id, new Set<unknown>()]));
   const others = members.filter(({ id }) => !held.has(id));
   for (const workflow of components(others, pairs)) {
     if (workflow.length === 1) continue;
-    for (const { id } of workflow) {
-      for (const next of [parents, children].flatMap((relatives) => relatives.get(id) ?? [])) {
-        held.get(next)?.workflows.add(workflow);
-      }
-    }
+    for (const next of workflow.flatMap(({ id }) => relativesOf(id))) held.get(next)?.add(workflow);
   }
-  return [...held.values()].flatMap(({ item, workflows }) => (workflows.size > 1 ? item : []));
+  const holds = (id: string) => (held.get(id)?.size ?? 0) > 1;
+  return new Set([...held.keys()].filter((id) => holds(id) || relativesOf(id).every(holds)));
 }
 
 interface Whole {
@@ -106,16 +103,18 @@ interface Whole {
  */
 function blockAround(whole: Whole): PictureBlock {
   const { members, pairs, feeding, viewShape } = whole;
-  const holders = holdersIn(whole);
-  if (holders.length === 0) return blockOf(members, feeding);
+  const held = holdersIn(whole);
+  if (held.size === 0) return blockOf(members, feeding);
   const workflows = asTheyStand(
     components(
-      members.filter((item) => !holders.includes(item)),
+      members.filter(({ id }) => !held.has(id)),
       pairs,
     ),
   ).map((workflow) => blockOf(workflow, feeding));
   const between = together(inRows(workflows, { gap: BLOCK_GAP, viewShape }));
-  const isFirst = ({ id }: ArrangedItem) => feeding.children.has(id);
+  const holders = members.filter(({ id }) => held.has(id));
+  const isFirst = ({ id }: ArrangedItem) =>
+    !feeding.parents.has(id) || feeding.children.get(id)?.some((child) => !held.has(child));
   const first = holders.filter(isFirst);
   const last = holders.filter((item) => !isFirst(item));
   const row = [
@@ -197,7 +196,12 @@ function blockOf(members: readonly ArrangedItem[], feeding: Feeding): PictureBlo
         Math.max(...group.map((item) => item.width)),
         Math.max(...group.map((item) => item.height)),
       ];
-      for (const [index, { item }] of sortedBy(group, wish).entries()) {
+      // Rows are read by the middles: there, each item stands in the middle of its cell.
+      const read = asRead(group.map((item) => ({ item, ...item, y: item.y + item.height / 2 })));
+      for (const [index, { item }] of sortedBy(
+        read.map(({ item }) => item),
+        wish,
+      ).entries()) {
         places.set(item.id, {
           x: Math.round(left + (index % columns) * (width + COLUMN_GAP) + (width - item.width) / 2),
           y: Math.round(Math.floor(index / columns) * (height + ITEM_GAP) + (height - item.height) / 2),

@@ -20,7 +20,9 @@ export function moveNodes(
       if (!place) continue;
       // A turned picture does not begin where its own origin is.
       const { x, y } = fastVisualNodeRect(node);
-      node.position({ x: node.x() + place.x - x, y: node.y() + place.y - y });
+      const [across, down] = [place.x - x, place.y - y];
+      // What is there already is not moved by what its fractions lose: that would be an undo step of its own.
+      if (Math.hypot(across, down) > 0.01) node.position({ x: node.x() + across, y: node.y() + down });
     }
   });
   layers().main.batchDraw();

@@ -8,9 +8,12 @@ const ROW_SHARE = 0.45;
 
 /** The nodes in reading order: row by row, each from the left; in columns, where no rows are, by their upper edges. */
 export function spatialSelectionOrder(nodes: readonly CanvasNode[]): CanvasNode[] {
-  const placed = nodes.map((node) => ({ node, box: fastVisualNodeRect(node) }));
-  const compare = standInColumns(placed.map(({ box }) => box)) ? fromTheTop : inReadingOrder;
-  return placed.sort((one, other) => compare(one.box, other.box)).map(({ node }) => node);
+  return asRead(nodes.map((node) => ({ node, ...fastVisualNodeRect(node) }))).map(({ node }) => node);
+}
+
+/** The same for boxes. */
+export function asRead<Some extends Box>(boxes: readonly Some[]): Some[] {
+  return boxes.toSorted(standInColumns(boxes) ? fromTheTop : inReadingOrder);
 }
 
 /** Whether they have one width and stand below one another, as many pictures do that came together. */

@@ -129,11 +129,14 @@ function besideAll(taken: readonly Box[], wished: Box, other: Point): Box[] {
 
 /**
  * Where several nodes together come to lie that nobody has given a place: at the wished one or, where they would cover
- * something, right beside all that is in the way, on the side that is nearest.
+ * something, right beside all that is in the way, on the side that is nearest. `others` are there already, or will be.
  */
-export function groupPlace({ x, y, ...size }: Box): Point {
+export function groupPlace(
+  { x, y, ...size }: Box,
+  others: readonly Box[] = [...canvasNodes().map(fastVisualNodeRect), ...comingBoxes()],
+): Point {
   const [width, height] = [Math.ceil(size.width), Math.ceil(size.height)];
-  const taken = [...canvasNodes().map(fastVisualNodeRect), ...comingBoxes()].map((box) => grownBox(box, APART));
+  const taken = others.map((box) => grownBox(box, APART));
   const inRow = taken.filter((box) => box.y < y + height && box.y + box.height > y);
   const inColumn = taken.filter((box) => box.x < x + width && box.x + box.width > x);
   const across = inRow.map((box): Span => [box.x, box.x + box.width]);
