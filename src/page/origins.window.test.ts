@@ -21,7 +21,7 @@ import { type Request, readSentence } from '../copilot/intents/read-request';
 import { detectPlan } from '../copilot/plans/detect-plan';
 import { lastMadeWith } from '../copilot/plans/last-made';
 import { bookOf } from '../deliverables/books/card/connected-items';
-import { captionsOf, withCurrentItems } from '../deliverables/books/config/items';
+import { captionOf, captionsOf, withCurrentItems } from '../deliverables/books/config/items';
 import type { LayoutItem } from '../deliverables/books/config/layout-config';
 import { layoutPageCopy } from '../deliverables/books/plan/page-copy';
 import { layoutMediaPages } from '../deliverables/books/plan/page-plan';
@@ -355,6 +355,35 @@ test('a client can compare two styles of a room that has no name', async () => {
   // Beside rooms that are called by their names, a style would read as one.
   const bedroom = await render(await photograph('别处', '01-主卧'), wabi);
   expect(captions(bedroom, ...results)).toEqual(['主卧', '', '']);
+});
+
+test('renderings are called in a book as before when whoever tidies up deletes what they were made from', async () => {
+  const names = ['客厅', '01 主卧', '毛坯厨房'];
+  const cameras: CanvasNode[] = [];
+  for (const [place, name] of names.entries()) cameras.push(await photograph(`照片 ${place}`, name));
+  const results: CanvasNode[] = [];
+  for (const camera of cameras) results.push(await render(camera, wabi));
+  const [first, second] = results as [CanvasNode, CanvasNode];
+  const large = await madeBy(() => runHdUpscale([first], '2k', () => {}, { engineId: 'topaz302' }));
+  const card = await madeBy(() => runGenerate([cameras[0] as never], wholeRecipe({ ...ENGINE, ...wabi })));
+  const book = bookOf([...results, large, card]);
+  const captions = (of = book) => withCurrentItems(of).items.map(captionOf);
+  const called = ['客厅', '主卧', '', '客厅', '客厅'];
+  expect(captions()).toEqual(called);
+  for (const gone of [...cameras, first]) {
+    deleteNodes(new Set([gone.vdId]));
+    expect(captions()).toEqual(called);
+  }
+  // Earlier versions have noted there what the rendering itself is called.
+  const items = book.items.map((item) => ({
+    ...item,
+    label: presentNode(item.sourceNodeId)?.vdLabel ?? '侘寂 · 机位 1',
+  }));
+  expect(captions({ ...book, items }).slice(1)).toEqual(['', '', '', '']);
+  // Who gives one a name, or a room, means that.
+  second.vdLabel = '主卧夜景';
+  Object.assign(large, { vdRoom: '起居室' });
+  expect(captions()).toEqual(['客厅', '主卧夜景', '', '起居室', '客厅']);
 });
 
 const FILES = ['客厅', '01 主卧', '毛坯厨房', 'IMG_2041', '微信图片_20260614101122', '10 书房'];

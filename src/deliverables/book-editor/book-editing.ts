@@ -12,6 +12,7 @@ import { isEditableActiveElement } from '../../shell/keys/focus';
 import { rewriteBook } from '../books/card/book-step';
 import { bookName, showPage } from '../books/card/layout-card';
 import type { LayoutNode } from '../books/card/layout-node';
+import { withCurrentItems } from '../books/config/items';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../books/config/layout-config';
 import { type Book, presentLayout, takeBook } from '../books/plan/book';
 import { mergedBook } from '../books/plan/merged-book';
@@ -212,7 +213,8 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       const message = '版式输出已更新';
       if (isSame(layout, presentLayout(live()))) say(message);
       else {
-        rewriteBook(live(), layout);
+        // What its pictures are called by can be deleted later.
+        rewriteBook(live(), withCurrentItems(layout));
         afterMutation(message);
       }
       showPage(live(), editing.page);

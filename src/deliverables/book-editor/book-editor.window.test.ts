@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { changeFields } from '../../canvas/editing/history/fields';
+import { createGraphEdge } from '../../canvas/graph/edge-changes';
 import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { refreshCanvas } from '../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
@@ -447,6 +448,20 @@ test('a picture that is taken out does not come back by the generator that has m
   await press('保存');
   openLayoutEditor(live());
   expect(live().vdLayout.items.map(({ room }) => room)).toEqual(['客厅', '主卧']);
+});
+
+test('a picture keeps the name that it had when its book was saved, also when its photograph is deleted', async () => {
+  await putBook();
+  const photograph = await putPhotograph({ id: '照片', label: 'IMG_2041' });
+  const result = await putPhotograph({ id: '结果', label: '奶油风 · 机位 1' }, '#ff8800');
+  Object.assign(result, { vdGenerationContext: { generatorId: 'render', version: 1, sourceNodeId: '照片' } });
+  createGraphEdge(result, live());
+  photograph.vdLabel = '门厅';
+  openLayoutEditor(live());
+  await page.getByLabelText('标题', { exact: true }).fill('王宅一期');
+  await press('保存');
+  deleteNodes(new Set(['照片']));
+  expect(takeBook(live()).layout.items.at(-1)).toMatchObject({ label: '门厅', view: '奶油风 · 机位 1' });
 });
 
 test('a client gets no holes that the designer has not heard of', async () => {

@@ -26,13 +26,17 @@ const BEFORE_IT = /毛坯|白模|素模|线稿|草图|手绘|现场|现状|改�
 /** How free views of a concept begin. */
 const CONCEPT = /^概念 · /;
 
-/** What a node gives to a book; undefined when it shows no picture. A picture that nobody has put into a room is in none. */
-export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutItem | undefined {
+/**
+ * What a node gives to a book; undefined when it shows no picture. A picture that nobody has put into a room is in none. Whoever
+ * tidies up the canvas deletes what others are called by: these are called as `before`.
+ */
+export function layoutItemFromNode(node: CanvasNode | null | undefined, before?: LayoutItem): LayoutItem | undefined {
   const seen = seenPicture(node ?? undefined);
   if (!node || !(seen.src || picturesOf(node)?.handedOn?.(node))) return undefined;
   const origin = originOf(node);
-  const { label, view } = calledBy(node, origin);
-  const photograph = madeFrom(origin.photograph) || origin.photograph.vdId;
+  const gone = madeFrom(origin.photograph);
+  const { label, view } = calledBy(node, origin, gone ? before?.label : '');
+  const photograph = gone || origin.photograph.vdId;
   return { sourceNodeId: node.vdId, ...seen, label: label || UNNAMED, room: toldRoom(node.vdRoom), view, photograph };
 }
 
@@ -41,6 +45,7 @@ export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutI
  * for views of a concept: those were often drawn from the plan of a whole flat.
  */
 function madeFrom(node: CanvasNode): string {
+  if (isVariantNode(node)) return node.vdSourceId;
   if (!isImageNode(node) || designModeOfNode(node) === DESIGN_MODE_CONCEPT) return '';
   const { vdGenerationContext, vdWorkedOnId, vdUpscale, vdSourceId } = node;
   return asText(asRecord(vdGenerationContext).sourceNodeId) || vdWorkedOnId || (vdUpscale ? vdSourceId : '');
@@ -49,7 +54,7 @@ function madeFrom(node: CanvasNode): string {
 /** A book with its pictures as they are on the canvas now: turned, renamed, with another result chosen. */
 export function withCurrentItems(layout: LayoutConfig): LayoutConfig {
   const items = layout.items.map((item) => {
-    const now = layoutItemFromNode(presentNode(item.sourceNodeId));
+    const now = layoutItemFromNode(presentNode(item.sourceNodeId), item);
     return { ...item, ...now, room: toldRoom((now ?? item).room) };
   });
   return { ...layout, items };
@@ -94,15 +99,18 @@ export function captionsOf(items: readonly LayoutItem[]): ReadonlyMap<LayoutItem
 function calledBy(
   node: CanvasNode,
   { way, photograph, made }: ReturnType<typeof originOf>,
+  before = '',
 ): Pick<LayoutItem, 'label' | 'view'> {
   const style = isVariantNode(made) ? made.vdStyleName : made && storedContext(made)?.generatorName;
   let view: string | undefined;
-  for (const each of way) {
+  const names = way.map((each) => {
     const given = (isImageNode(each) ? pictureName(each) : (each.vdLabel ?? '')).trim();
     const name = withoutTools(given);
     // Tools note what the picture was called then.
     const isNoted = !!each.vdToolKind && name !== given && each !== photograph;
-    if (!name || name.startsWith(UNNAMED_PICTURE) || isToolNode(each) || isNoted) continue;
+    return name.startsWith(UNNAMED_PICTURE) || isToolNode(each) || isNoted ? '' : name;
+  });
+  for (const name of [...names, withoutTools(before)].filter(Boolean)) {
     if (!isOfView(name, style)) return { label: view && BEFORE_IT.test(name) ? '' : name, view };
     // What it began with is often a plan, and shows something else.
     if (CONCEPT.test(name)) return { label: view ? '' : '概念效果图', view: view ?? name.replace(CONCEPT, '') };
