@@ -92,26 +92,27 @@ export function askAppText({
       answer(text);
     };
     const confirm = () => settle(field?.value.trim() ?? '');
+    const cancel = () => settle(null);
     const onKey = (event: KeyboardEvent) => {
       // The Enter that ends the composition of Chinese characters confirms those, not the dialog; one that is held down
       // has opened it.
-      if (event.isComposing || event.repeat || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+      if (event.isComposing || event.repeat || event.key !== 'Enter') return;
       // What lies under the dialog would take the same key, too: the button that opened it, or the canvas.
       event.preventDefault();
       event.stopPropagation();
-      if (event.key === 'Enter') confirm();
-      else settle(null);
+      confirm();
     };
     const dialog = openDialog({
       level: 'top',
       width: 440,
-      onBackdrop: () => settle(null),
+      onBackdrop: cancel,
+      onEscape: cancel,
       content: html`
         <h2>${title}</h2>
         <p>${help}</p>
         <input class="field" type="text" .value=${defaultValue} placeholder=${placeholder} aria-label=${title} @keydown=${onKey} />
         <footer>
-          <button class="button" type="button" @click=${() => settle(null)}>取消</button>
+          <button class="button" type="button" @click=${cancel}>取消</button>
           <button class="button primary" type="button" @click=${confirm}>确认</button>
         </footer>
       `,

@@ -27,6 +27,7 @@ test.each<[way: string, settle: () => unknown, answer: string | null]>([
   ['Enter in the field', () => userEvent.keyboard('{Enter}'), '客厅'],
   ['the cancel button', () => press('取消'), null],
   ['Escape in the field', () => userEvent.keyboard('{Escape}'), null],
+  ['Escape on a button', () => userEvent.keyboard('{Tab}{Escape}'), null],
   ['a press beside the card', () => pressMouse(masks()[0]), null],
 ])('a text prompt ends with %s', async (_way, settle, answer) => {
   const answered = askAppText({ defaultValue: '  客厅 ' });

@@ -332,6 +332,13 @@ test('the strip of keys gives way to a panel that would cut it off, and comes ba
   setSelection([]);
   await vi.waitFor(() => expect(covered()).toBe(false));
 
+  // In a small window, the assistant reaches as far.
+  document.querySelector('#canvas-wrap')?.append(coming);
+  coming.dataset.takesRoom = '';
+  setView({ x: 0, y: 10, scale: 1 });
+  await vi.waitFor(() => expect(covered()).toBe(true));
+  coming.remove();
+
   // Of a card, it hides all but what can be pressed.
   setView({ x: 0, y: 0, scale: 1 });
   const note = await putNode({ id: 'note', type: 'note', x: 250, y: 400 });

@@ -3,6 +3,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { inSections, type Placed } from '../../../shell/list-sections';
 import { mount } from '../stage';
 import { type Box, boxBetween, sharedBox } from '../view/boxes';
+import { isBelowEdges } from '../view/free-area';
 import { clientToWorld } from '../view/view';
 
 /** From the left. */
@@ -43,5 +44,5 @@ export function hintKeysBeside(elements: readonly Element[], isOfUse: (hidden: B
   const own = strip.getBoundingClientRect();
   const isCovered = elements.some((element) => sharedBox(element.getBoundingClientRect(), own));
   const hidden = boxBetween(clientToWorld(own.left, own.top), clientToWorld(own.right, own.bottom));
-  strip.classList.toggle('covered', isCovered || isOfUse(hidden));
+  strip.classList.toggle('covered', isCovered || isBelowEdges(hidden) || isOfUse(hidden));
 }
