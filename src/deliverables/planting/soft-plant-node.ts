@@ -78,13 +78,21 @@ export function softPlantItemStatus(item: SoftPlantItem): { key: string; label: 
 
 /** The products of a card as they stand now, in the picture of the space that is connected. */
 export function plantingOf(card: SoftPlantNode): SoftPlantConfig {
+  const config = notedPlanting(card);
+  return { ...config, items: asSeen(config) };
+}
+
+/** The same as runs have noted it, whichever of their pictures are on the canvas. An undo that kept what is seen would lose that. */
+export function notedPlanting(card: SoftPlantNode): SoftPlantConfig {
   const space = shownPicture(softPlantSourceNode(card));
   const config = space ? inSpace(card.vdSoftPlant, space) : card.vdSoftPlant;
-  const { placed } = config;
-  const standing = config.items.map((item) => ({ ...item, ...stateOnCanvas(item, placed) }));
-  if (config.spaceType === 'plan') return laidOn({ ...config, items: standing }, isDrawnAnew(standing, placed));
+  if (config.spaceType === 'plan') return laidOn(config, isDrawnAnew(asSeen(config), config.placed));
   // Whatever it is called by then: places stay where they were drawn.
-  return { ...config, items: standing, isRendered: config.isRendered || undefined };
+  return { ...config, isRendered: config.isRendered || undefined };
+}
+
+function asSeen({ items, placed }: SoftPlantConfig): SoftPlantItem[] {
+  return items.map((item) => ({ ...item, ...stateOnCanvas(item, placed) }));
 }
 
 /** Whether all of a space has been drawn anew in one of these pictures, or in one that has gone since: the later ones show it. */
@@ -132,11 +140,15 @@ export function takeEdits(cardId: string): void {
 }
 
 /** Changes the products of a card, which is found by its id. */
-export function changePlanting(id: string, change: (config: SoftPlantConfig) => SoftPlantConfig): void {
+export function changePlanting(
+  id: string,
+  change: (config: SoftPlantConfig) => SoftPlantConfig,
+  read = plantingOf,
+): void {
   const card = nodeById(id);
   if (!isSoftPlantNode(card)) return;
   redrawAround([card], () => {
-    card.vdSoftPlant = change(plantingOf(card));
+    card.vdSoftPlant = change(read(card));
   });
 }
 

@@ -287,7 +287,23 @@ test('a product that gets another place while it is being placed is still to be 
   await press('生成未植入项（1 张）');
   // Its picture has come, and nothing goes on any more.
   await expect.poll(() => [nodes.length, workOn(card())]).toEqual([5, undefined]);
-  expect(plantingOf(card()).items).toMatchObject([{ status: 'pending', resultId: '' }]);
+  const open = [{ status: 'pending', resultId: '' }];
+  expect(plantingOf(card()).items).toMatchObject(open);
+  await undo();
+  expect(plantingOf(card()).items).toMatchObject([{ status: 'done' }]);
+  await redo();
+  expect(plantingOf(card()).items).toMatchObject(open);
+});
+
+test('a product whose own picture was cleared away is not bought again after undoing and redoing all', async () => {
+  openSoftPlantEditor(card());
+  engine.usual = makeBlue;
+  await press('生成未植入项（2 张）');
+  await expect.poll(() => [engine.calls.length, workOn(card())]).toEqual([2, undefined]);
+  deleteNodes(new Set([items()[0]?.resultId ?? '']));
+  // The deletion, the run, and what was written onto the card before it.
+  for (const step of [undo, undo, undo, redo, redo, redo]) await step();
+  expect(plantingOf(card()).items).toMatchObject([{ status: 'done' }, { status: 'done' }]);
 });
 
 test('a product that got its place while another one was being made is not bought again after an undo and a redo', async () => {

@@ -23,6 +23,7 @@ import {
   changePlanting,
   followEdits,
   labelOf,
+  notedPlanting,
   plantingOf,
   type SoftPlantNode,
   softPlantShownNode,
@@ -181,7 +182,7 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
     if (isSame(after, before)) return;
     changePlanting(id, () => after);
     const change = (step: (now: SoftPlantConfig) => SoftPlantConfig) =>
-      changePlanting(id, (now) => broughtInto(step(broughtInto(now, after)), now));
+      changePlanting(id, (now) => broughtInto(step(broughtInto(now, after)), now), notedPlanting);
     pushUndoCommand(ownStep(before, after, change));
   }
 
