@@ -604,6 +604,13 @@ const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number
   [[() => choose('客厅'), '渲染成侘寂', () => choose('客厅'), '换成夜景', '好的'], '客厅 · 侘寂', 1, 2],
   [[() => choose('客厅'), '渲染', '好的', () => choose('客厅'), '放大', '好的'], '客厅', 2, 2],
   [[() => choose('客厅'), '渲染', '好的', () => choose('客厅'), '把客厅的效果图放大到4K', '好的'], '客厅的结果', 2, 2],
+  // An enlarged picture that is gone again leaves the one that it was made from.
+  [
+    ['渲染客厅和主卧', '好的', '放大第一张', '好的', () => deleteNodes(new Set(lastPlan()?.made.ids)), '做成方案册'],
+    '客厅的结果 主卧的结果',
+    3,
+    3,
+  ],
   [[refuse, '渲染', '好的', '重新渲染', '好的'], ALL, 6, 6],
   [['渲染', '厨房等会儿再渲', '渲吧'], ALL, 0, 5],
   [['可以渲染成侘寂吗？', '算了', '换成夜景', '好的'], ALL, 5, 5],

@@ -158,8 +158,10 @@ function workedOn(id: string, request: Request, works: readonly PlanWork[], said
     const isMeant = work.plan.saidOf?.by === saidOf.by || isRendering;
     return isMeant && kinds.includes(work.plan.kind) && madeBy(work).length > 0;
   });
-  const isDone = done.some(({ plan }) => plan.pictures.some((each) => each.id === id));
-  return isDone ? newestOf(done).filter((each) => each !== id && wayTo(each).includes(id)) : [id];
+  const ofIt = done.filter(({ plan }) => plan.pictures.some((each) => each.id === id));
+  const newest = ofIt.length ? newestOf(done).filter((each) => each !== id && wayTo(each).includes(id)) : [];
+  // It does not stand for a rendering that has gone, but for its own enlargement.
+  return newest.length || ofIt.some(({ plan }) => plan.kind === 'render') ? newest : [id];
 }
 
 /** `01 客厅`, `03 厨房的结果`: with the number of its chip, or that of what it was made from. */
