@@ -135,7 +135,7 @@ async function setOff(session: Session, work: PlanWork, answer: Answer, isOrder 
   if (isUnclear(now)) {
     dropPlan(session, work);
     answer(`${CHANGED}，没有运行。${now.text}`);
-  } else if (now === work || isAsShown(now.plan, work)) {
+  } else if (isAsShown(now.plan, work)) {
     void carryOutPlan(session, work);
   } else {
     replacePlan(session, work);
