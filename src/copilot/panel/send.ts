@@ -146,9 +146,9 @@ async function setOff(session: Session, work: PlanWork, answer: Answer, isOrder 
 
 /** What a sentence that orders nothing wants to have otherwise, or kept, for the engine to read: `沙发换成墨绿色`, `保留地板`. */
 function wishIn(text: string): Request | null {
-  const { request, assent, isStop, isBeyond, clauses } = read(text);
+  const { request, isBeyond, clauses } = read(text);
   const isKept = clauses.every(({ mood }) => mood === 'plain') && clauses.some(({ signs }) => signs.includes('留'));
-  const wish = request || assent || isStop || !(isBeyond || isKept) ? null : read(`渲染，${text}`).request;
+  const wish = !request && (isBeyond || isKept) ? read(`渲染，${text}`).request : null;
   return wish && wish.wishes.length + wish.keep.length && !wish.unheard.length ? { ...wish, isHalf: true } : null;
 }
 
