@@ -81,15 +81,14 @@ export async function send(session: Session, said: string): Promise<void> {
     session.last = 'plan';
   } else if (isStop) {
     // Who only wants a moment goes on with it.
-    const isPause = /等|慢/.test(text);
-    if (!isPause) dropPlans(session);
+    if (!/等|慢/.test(text)) dropPlans(session);
     answer(refusalNoted());
-    if (isPause) session.last = 'held';
+    session.last = 'held';
   } else if (next === 'talk') {
     await talk(session);
   } else if (next === 'hint') {
     answer(waiting ? HOW_TO_RUN : '好的。需要时请告诉我要做什么。');
-    if (waiting) session.last = 'held';
+    session.last = 'held';
   } else if (next) {
     await setOff(session, next, answer, !assent || assent === 'begins');
   } else if (request) {
