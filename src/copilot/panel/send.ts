@@ -288,7 +288,7 @@ async function talk(session: Session): Promise<void> {
     appendMessage(session, 'assistant', `对话模型调用失败：${failureText(failure)}`, conversation);
   });
   progress.end();
-  if (isShown(session, conversation) && session.last === 'words') session.last = last;
+  if (isShown(session, conversation)) session.last = last;
 }
 
 function refusalNoted(): string {
