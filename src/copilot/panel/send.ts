@@ -24,6 +24,7 @@ import {
   dropPlans,
   isAsShown,
   isChangedByHand,
+  isSameWork,
   replacePlan,
   showPlan,
   stopPlan,
@@ -251,12 +252,10 @@ function isUntold(session: Session, { said }: Request, { kind, pictures }: Plan)
 }
 
 /** Whether a plan would buy once more what an earlier one has. Who has stopped that, and says `渲吧`, may only want the rest. */
-function isRepeated({ kind, pictures, details, toBuy }: Plan, work: PlanWork, isBare: boolean): boolean {
-  const { plan, agreed, isBegun, hasFailed } = work;
-  const isSamePicture = pictures.some(({ id }) => plan.pictures.some((earlier) => earlier.id === id));
+function isRepeated(plan: Plan, { plan: earlier, agreed, isBegun, hasFailed }: PlanWork, isBare: boolean): boolean {
   const manner = (all: readonly Detail[]) => JSON.stringify(all.filter(([, value]) => !/^\d+ [张组]/.test(value)));
-  const isBought = isBegun && !hasFailed && kind === plan.kind && toBuy() > 0;
-  return isBought && isSamePicture && (isBare || manner(details()) === manner(agreed ?? []));
+  const isBought = isBegun && !hasFailed && isSameWork(plan, earlier) && plan.toBuy() > 0;
+  return isBought && (isBare || manner(plan.details()) === manner(agreed ?? []));
 }
 
 function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string }, request: string): void {
