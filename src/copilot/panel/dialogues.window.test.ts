@@ -115,6 +115,8 @@ const WORDS = [
   '渲染吧',
   '重新渲染',
   '重来',
+  // It is of the furnishing.
+  '提取',
 ];
 
 /** What has come between a plan and the next words, and which of them buy its pictures then. */
@@ -664,6 +666,14 @@ test('what was put on the canvas, and changed there, is not set off by words', a
   changeParams(generator, { batch: 1 });
   await say('渲染吧');
   expect(bought()).toBe(ROOMS.length);
+});
+
+test('another style for a card that waits brings its own scene, as if it had been ordered so', async () => {
+  const shown = () => lastPlan()?.plan.details();
+  await say('渲染成新中式');
+  const ordered = shown();
+  await say('算了', '渲染', '换成新中式');
+  expect(shown()).toEqual(ordered);
 });
 
 test('也 is as before, and what is done to a room that was rendered is done to its rendering', async () => {
