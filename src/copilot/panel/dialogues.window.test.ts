@@ -587,6 +587,7 @@ const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number
   [[() => choose('客厅'), '渲染', () => remove('客厅'), () => choose('花园'), '重新渲染', '好的'], '花园', 1, 2],
   [[recipe({ styleName: '侘寂' }), '渲染', recipe({ styleName: '奶油风' }), '好的'], `${ALL} · 侘寂`, 5, 5],
   [[() => whileMaking(() => choose('花园')), '渲染', '好的', '渲染成夜景', '好的'], '花园', 6, 6],
+  [[() => choose('客厅'), () => choose(), '全部渲染', '好的'], `${ALL} 花园`, 6, 6],
   [['记得保留地板', '渲吧', '好的'], `${ALL} · 记得保留地板`, 5, 5],
   [['全部放大到4K，然后排版', '好的', '先放大'], ALL, 5, 5],
   // Who selects a picture to delete it has chosen no others.
