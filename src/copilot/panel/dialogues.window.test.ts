@@ -115,6 +115,8 @@ const WORDS = [
   '渲染吧',
   '重新渲染',
   '重来',
+  // It is of the furnishing.
+  '提取',
 ];
 
 /** What has come between a plan and the next words, and which of them buy its pictures then. */
@@ -585,6 +587,7 @@ const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number
   [[() => choose('客厅'), '渲染', () => remove('客厅'), () => choose('花园'), '重新渲染', '好的'], '花园', 1, 2],
   [[recipe({ styleName: '侘寂' }), '渲染', recipe({ styleName: '奶油风' }), '好的'], `${ALL} · 侘寂`, 5, 5],
   [[() => whileMaking(() => choose('花园')), '渲染', '好的', '渲染成夜景', '好的'], '花园', 6, 6],
+  [[() => choose('客厅'), () => choose(), '全部渲染', '好的'], `${ALL} 花园`, 6, 6],
   [['记得保留地板', '渲吧', '好的'], `${ALL} · 记得保留地板`, 5, 5],
   [['全部放大到4K，然后排版', '好的', '先放大'], ALL, 5, 5],
   // Who selects a picture to delete it has chosen no others.
@@ -671,6 +674,14 @@ test('what was put on the canvas, and changed there, is not set off by words', a
   changeParams(generator, { batch: 1 });
   await say('渲染吧');
   expect(bought()).toBe(ROOMS.length);
+});
+
+test('another style for a card that waits brings its own scene, as if it had been ordered so', async () => {
+  const shown = () => lastPlan()?.plan.details();
+  await say('渲染成新中式');
+  const ordered = shown();
+  await say('算了', '渲染', '换成新中式');
+  expect(shown()).toEqual(ordered);
 });
 
 test('也 is as before, and what is done to a room that was rendered is done to its rendering', async () => {

@@ -24,6 +24,7 @@ import {
   dropPlans,
   isAsShown,
   isChangedByHand,
+  isSameWork,
   replacePlan,
   showPlan,
   stopPlan,
@@ -81,15 +82,14 @@ export async function send(session: Session, said: string): Promise<void> {
     session.last = 'plan';
   } else if (isStop) {
     // Who only wants a moment goes on with it.
-    const isPause = /等|慢/.test(text);
-    if (!isPause) dropPlans(session);
+    if (!/等|慢/.test(text)) dropPlans(session);
     answer(refusalNoted());
-    if (isPause) session.last = 'held';
+    session.last = 'held';
   } else if (next === 'talk') {
     await talk(session);
   } else if (next === 'hint') {
     answer(waiting ? HOW_TO_RUN : '好的。需要时请告诉我要做什么。');
-    if (waiting) session.last = 'held';
+    session.last = 'held';
   } else if (next) {
     await setOff(session, next, answer, !assent || assent === 'begins');
   } else if (request) {
@@ -135,7 +135,7 @@ async function setOff(session: Session, work: PlanWork, answer: Answer, isOrder 
   if (isUnclear(now)) {
     dropPlan(session, work);
     answer(`${CHANGED}，没有运行。${now.text}`);
-  } else if (now === work || isAsShown(now.plan, work)) {
+  } else if (isAsShown(now.plan, work)) {
     void carryOutPlan(session, work);
   } else {
     replacePlan(session, work);
@@ -146,9 +146,9 @@ async function setOff(session: Session, work: PlanWork, answer: Answer, isOrder 
 
 /** What a sentence that orders nothing wants to have otherwise, or kept, for the engine to read: `沙发换成墨绿色`, `保留地板`. */
 function wishIn(text: string): Request | null {
-  const { request, assent, isStop, isBeyond, clauses } = read(text);
+  const { request, isBeyond, clauses } = read(text);
   const isKept = clauses.every(({ mood }) => mood === 'plain') && clauses.some(({ signs }) => signs.includes('留'));
-  const wish = request || assent || isStop || !(isBeyond || isKept) ? null : read(`渲染，${text}`).request;
+  const wish = !request && (isBeyond || isKept) ? read(`渲染，${text}`).request : null;
   return wish && wish.wishes.length + wish.keep.length && !wish.unheard.length ? { ...wish, isHalf: true } : null;
 }
 
@@ -252,12 +252,10 @@ function isUntold(session: Session, { said }: Request, { kind, pictures }: Plan)
 }
 
 /** Whether a plan would buy once more what an earlier one has. Who has stopped that, and says `渲吧`, may only want the rest. */
-function isRepeated({ kind, pictures, details, toBuy }: Plan, work: PlanWork, isBare: boolean): boolean {
-  const { plan, agreed, isBegun, hasFailed } = work;
-  const isSamePicture = pictures.some(({ id }) => plan.pictures.some((earlier) => earlier.id === id));
+function isRepeated(plan: Plan, { plan: earlier, agreed, isBegun, hasFailed }: PlanWork, isBare: boolean): boolean {
   const manner = (all: readonly Detail[]) => JSON.stringify(all.filter(([, value]) => !/^\d+ [张组]/.test(value)));
-  const isBought = isBegun && !hasFailed && kind === plan.kind && toBuy() > 0;
-  return isBought && isSamePicture && (isBare || manner(details()) === manner(agreed ?? []));
+  const isBought = isBegun && !hasFailed && isSameWork(plan, earlier) && plan.toBuy() > 0;
+  return isBought && (isBare || manner(plan.details()) === manner(agreed ?? []));
 }
 
 function offer(session: Session, { plan, doubt }: { plan: Plan; doubt: string }, request: string): void {
@@ -289,7 +287,7 @@ async function talk(session: Session): Promise<void> {
     appendMessage(session, 'assistant', `对话模型调用失败：${failureText(failure)}`, conversation);
   });
   progress.end();
-  if (isShown(session, conversation) && session.last === 'words') session.last = last;
+  if (isShown(session, conversation)) session.last = last;
 }
 
 function refusalNoted(): string {

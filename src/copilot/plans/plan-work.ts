@@ -15,7 +15,8 @@ import { picturesToCome } from './run-nodes';
 /** Shows a plan in the conversation. Nothing of it is done yet. What it would buy anew is not offered by earlier ones any more. */
 export function showPlan(session: Session, plan: Plan, request: string): PlanWork {
   for (const entry of session.thread) {
-    if (entry.kind === 'plan' && !plan.isAdded && isOvertaken(entry.work, plan)) replacePlan(session, entry.work);
+    const earlier = entry.kind === 'plan' && !plan.isAdded ? entry.work : null;
+    if (earlier?.phase === 'ready' && !earlier.isBegun && isSameWork(plan, earlier.plan)) replacePlan(session, earlier);
   }
   const work: PlanWork = {
     plan,
@@ -67,10 +68,9 @@ export function isAsShown(plan: Plan, { plan: shown, first }: PlanWork): boolean
   return [first, cardOf(shown)].includes(cardOf(plan));
 }
 
-/** Whether a plan does to some of the same pictures what one does that nobody has agreed to yet. */
-function isOvertaken({ plan, phase, isBegun }: PlanWork, { kind, pictures }: Plan): boolean {
-  const isSame = plan.kind === kind && plan.pictures.some(({ id }) => pictures.some((other) => other.id === id));
-  return isSame && phase === 'ready' && !isBegun;
+/** Whether two plans do the same to some of the same pictures. */
+export function isSameWork({ kind, pictures }: Plan, other: Plan): boolean {
+  return kind === other.kind && pictures.some(({ id }) => other.pictures.some((each) => each.id === id));
 }
 
 /** Another plan takes the place of one that has not been begun. */
