@@ -41,8 +41,8 @@ test('results stand in a grid, and what feeds several of them level with their m
   expect(places.r3).toEqual([450, 254]);
 });
 
-test('results of several shapes that are arranged once more stay where they are, in whatever order they are given', () => {
-  const results = Array.from({ length: 7 }, (_, place) => item(`r${place}`, 500, 0, 300, place % 3 ? 200 : 600));
+test('results that are arranged once more stay where they are, in whatever order they are given', () => {
+  const results = Array.from({ length: 7 }, (_, place) => item(`r${place}`, 500, 0, place % 3 ? 300 : 150));
   const pairs = results.map(({ id }): FeedingPair => ['generator', id]);
   const items = [{ ...item('generator'), isPicture: false }, ...results];
   const places = dependencyLayout(items, pairs);
