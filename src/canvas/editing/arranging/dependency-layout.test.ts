@@ -87,6 +87,19 @@ test('so do rooms that share a light, a style and a material with its sample, wh
   expect(new Set(columns).size).toBe(7);
 });
 
+test('a result that is the style of other rooms stands behind its own generator', () => {
+  const rooms = ['living', 'bed', 'bath'];
+  const generators = rooms.map((room) => ({ ...item(`generator ${room}`), isPicture: false }));
+  const others = rooms.flatMap((room) => [item(`photo ${room}`), { ...item(`result ${room}`), isBeside: true }]);
+  const pairs = rooms.flatMap((room): FeedingPair[] => [
+    [`photo ${room}`, `generator ${room}`],
+    [`generator ${room}`, `result ${room}`],
+    ['result living', `generator ${room === 'living' ? 'bed' : room}`],
+  ]);
+  const places = laidOut([...generators, ...others], pairs);
+  expect(places['result living']?.[0]).toBeGreaterThan(places['generator living']?.[0] ?? 0);
+});
+
 test.each([false, true])('a flat with far more pictures of one room is no long strip; with a book: %s', (hasBook) => {
   const rooms = [
     item('living', 500, 0, 6000, 2700),
