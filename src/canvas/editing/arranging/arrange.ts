@@ -7,9 +7,10 @@ import { fastVisualNodeRect, grownBox, rectIntersects, unionOf } from '../../sta
 import { bringIntoView } from '../../stage/view/fitting';
 import { freeArea } from '../../stage/view/free-area';
 import { comingBoxes, groupPlace } from '../../stage/view/free-place';
+import { seenWorld } from '../../stage/view/on-screen';
 import type { Point } from '../../stage/view/view';
 import { spatialSelectionOrder } from '../selection/reading-order';
-import { setSelection } from '../selection/selection';
+import { bringForward, setSelection } from '../selection/selection';
 import { dependencyLayout } from './dependency-layout';
 import { allLinks, pairsOf } from './feeding-pairs';
 import { moveNodes } from './moving';
@@ -47,7 +48,10 @@ export function autoLayoutGraph(wanted: readonly CanvasNode[] = selection()): vo
     const isBeside = linked.has(node.vdId) && !madeFrom.has(node.vdId);
     return { ...asPicture(node), isPicture: isPictureNode(node), isBeside };
   });
-  putInOrder(scope, dependencyLayout(items, pairs, shapeOfView()), `已按依赖关系整理 ${scope.length} 个节点`);
+  const places = dependencyLayout(items, pairs, shapeOfView());
+  // A whole flat does not give way to a note, but lies below it.
+  bringForward(canvasNodes().filter((node) => !isArrangeable(node)));
+  putInOrder(scope, besideOthers(scope, places, arrangeableNodes()), `已按依赖关系整理 ${scope.length} 个节点`);
 }
 
 /**
@@ -63,7 +67,8 @@ export function arrangeSelected(): void {
     const [left, top] = [Math.min(...pictures.map(({ x }) => x)), Math.min(...pictures.map(({ y }) => y))];
     const { places, count } = pictureGrid(pictures, shapeOfView());
     const arranged = new Map([...places].map(([id, { x, y }]) => [id, { x: left + x, y: top + y }]));
-    putInOrder(selected, arranged, `已网格排版（${count} 组）`);
+    putInOrder(selected, besideOthers(selected, arranged, canvasNodes()), `已网格排版（${count} 组）`);
+    bringIntoView(selected);
   } else {
     autoLayoutGraph(selected);
   }
@@ -104,17 +109,27 @@ export function alignSelectedNodes(side: 'up' | 'left'): void {
   moveNodes(selected, places, `已向${isRow ? '上' : '左'}对齐并统一间距 ${selected.length} 个节点`);
 }
 
-/** Moves nodes to where they are arranged, and shows them there; whoever takes that back sees them where they were. */
+/** Moves nodes to where they are arranged, where they are found again; so they are by whoever takes that back. */
 function putInOrder(nodes: readonly CanvasNode[], places: ReadonlyMap<string, Point>, message: string): void {
-  const show = () => bringIntoView(nodes.flatMap(({ vdId }) => nodeById(vdId) ?? []));
-  moveNodes(nodes, besideOthers(nodes, places), message, show);
+  const show = () => findAgain(nodes.flatMap(({ vdId }) => nodeById(vdId) ?? []));
+  moveNodes(nodes, places, message, show);
   show();
 }
 
-/** These places or, where the nodes would cover something else there, those right beside all that is in the way. */
-function besideOthers(nodes: readonly CanvasNode[], places: ReadonlyMap<string, Point>): ReadonlyMap<string, Point> {
+/** On a large canvas, all that was arranged can have gone out of sight. */
+function findAgain(arranged: readonly CanvasNode[]): void {
+  const seen = seenWorld();
+  if (!arranged.some((node) => rectIntersects(fastVisualNodeRect(node), seen))) bringIntoView(arranged);
+}
+
+/** These places or, where the nodes would cover others there, those right beside all that is in the way. */
+function besideOthers(
+  nodes: readonly CanvasNode[],
+  places: ReadonlyMap<string, Point>,
+  all: readonly CanvasNode[],
+): ReadonlyMap<string, Point> {
   const moving = new Set(nodes);
-  const staying = canvasNodes().filter((node) => node.getStage() && !moving.has(node));
+  const staying = all.filter((node) => node.getStage() && !moving.has(node));
   const others = [...staying.map(fastVisualNodeRect), ...comingBoxes()];
   const boxes = nodes.map((node) => ({ ...fastVisualNodeRect(node), ...places.get(node.vdId) }));
   const bounds = unionOf(boxes);

@@ -9,11 +9,11 @@ import { selection } from '../../stage/selection';
 import { type Box, fastVisualNodeRect, rectIntersects, unionOf } from '../../stage/view/boxes';
 import { registerComingNodes } from '../../stage/view/free-place';
 import { seenWorld } from '../../stage/view/on-screen';
-import { setView } from '../../stage/view/view';
+import { setView, shownView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes } from '../../test-nodes';
 import { setSelection } from '../selection/selection';
-import { arrangeCanvas, autoLayoutGraph } from './arrange';
+import { arrangeableNodes, arrangeCanvas, autoLayoutGraph } from './arrange';
 import { arrangePipelineStages } from './by-stages';
 
 openTestNodes();
@@ -146,14 +146,14 @@ test('F puts what was made from a picture on its right, around others that lie i
   expect(one[1]).toBeLessThan(150 + 40 * 408 + 40);
 });
 
-test.each<[string, () => void]>([
-  ['in a grid', arrangeCanvas],
-  ['by what they feed', () => autoLayoutGraph()],
-  ['by stages', arrangePipelineStages],
+test.each<[string, () => void, string[]]>([
+  ['in a grid', arrangeCanvas, ['picture', 'coming', 'note']],
+  ['by what they feed', () => autoLayoutGraph(), ['picture', 'coming']],
+  ['by stages', arrangePipelineStages, ['picture', 'coming', 'note']],
 ])(
-  'nodes that are arranged %s cover nothing that stays: no note, no other picture, nothing still to come',
-  async (_how, arrange) => {
-    for (const stays of ['note', 'picture', 'coming']) {
+  'nodes that are arranged %s cover no other picture that stays, and nothing still to come',
+  async (_how, arrange, staying) => {
+    for (const stays of staying) {
       openFreshProject();
       await put('photo', 0, 0);
       for (const id of ['one', 'two', 'three']) await put(id, 0, 3000, 'photo');
@@ -173,6 +173,31 @@ test.each<[string, () => void]>([
     }
   },
 );
+
+test('a note moves nothing that is in order by what it feeds, and lies on it; whoever works near by stays there', async () => {
+  await put('photo', 0, 0);
+  for (const id of ['one', 'two', 'three']) await put(id, 0, 3000, 'photo');
+  autoLayoutGraph(canvasNodes());
+  const arranged = places();
+  const [x = 0, y = 0] = arranged.one ?? [];
+  nodeKind('note')?.build({ id: 'note', type: 'note', x, y }, { deferMedia: true });
+  refreshCanvas();
+  const view = { x: -x, y: 10 - y, scale: 1 };
+  setView(view);
+  setSelection(arrangeableNodes());
+  autoLayoutGraph();
+  expect(places()).toEqual({ ...arranged, note: [x, y] });
+  expect(
+    canvasNodes()
+      .toSorted((one, other) => one.zIndex() - other.zIndex())
+      .at(-1)?.vdId,
+  ).toBe('note');
+
+  canvasNodes()[0]?.position({ x: 0, y: 900 });
+  autoLayoutGraph();
+  await undo();
+  expect(shownView()).toEqual(view);
+});
 
 test('without anything connected only the view moves', async () => {
   await put('alone', 0, 0);

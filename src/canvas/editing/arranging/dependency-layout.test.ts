@@ -41,8 +41,8 @@ test('results stand in a grid, and what feeds several of them level with their m
   expect(places.r3).toEqual([450, 254]);
 });
 
-test('results of several shapes that are arranged once more stay where they are, in whatever order they are given', () => {
-  const results = Array.from({ length: 7 }, (_, place) => item(`r${place}`, 500, 0, 300, place % 3 ? 200 : 600));
+test('results that are arranged once more stay where they are, in whatever order they are given', () => {
+  const results = Array.from({ length: 7 }, (_, place) => item(`r${place}`, 500, 0, place % 3 ? 300 : 150));
   const pairs = results.map(({ id }): FeedingPair => ['generator', id]);
   const items = [{ ...item('generator'), isPicture: false }, ...results];
   const places = dependencyLayout(items, pairs);
@@ -85,6 +85,19 @@ test('so do rooms that share a light, a style and a material with its sample, wh
   );
   expect(columns).toEqual(columns.toSorted((one, other) => one - other));
   expect(new Set(columns).size).toBe(7);
+});
+
+test('a result that is the style of other rooms stands behind its own generator', () => {
+  const rooms = ['living', 'bed', 'bath'];
+  const generators = rooms.map((room) => ({ ...item(`generator ${room}`), isPicture: false }));
+  const others = rooms.flatMap((room) => [item(`photo ${room}`), { ...item(`result ${room}`), isBeside: true }]);
+  const pairs = rooms.flatMap((room): FeedingPair[] => [
+    [`photo ${room}`, `generator ${room}`],
+    [`generator ${room}`, `result ${room}`],
+    ['result living', `generator ${room === 'living' ? 'bed' : room}`],
+  ]);
+  const places = laidOut([...generators, ...others], pairs);
+  expect(places['result living']?.[0]).toBeGreaterThan(places['generator living']?.[0] ?? 0);
 });
 
 test.each([false, true])('a flat with far more pictures of one room is no long strip; with a book: %s', (hasBook) => {

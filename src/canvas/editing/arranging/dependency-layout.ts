@@ -196,12 +196,7 @@ function blockOf(members: readonly ArrangedItem[], feeding: Feeding): PictureBlo
         Math.max(...group.map((item) => item.width)),
         Math.max(...group.map((item) => item.height)),
       ];
-      // Rows are read by the middles: there, each item stands in the middle of its cell.
-      const read = asRead(group.map((item) => ({ item, ...item, y: item.y + item.height / 2 })));
-      for (const [index, { item }] of sortedBy(
-        read.map(({ item }) => item),
-        wish,
-      ).entries()) {
+      for (const [index, { item }] of sortedBy(asRead(group), wish).entries()) {
         places.set(item.id, {
           x: Math.round(left + (index % columns) * (width + COLUMN_GAP) + (width - item.width) / 2),
           y: Math.round(Math.floor(index / columns) * (height + ITEM_GAP) + (height - item.height) / 2),

@@ -88,7 +88,7 @@ export function isComparableNode(node: CanvasNode): boolean {
 }
 
 /** Among themselves the nodes stay as they lie: whoever selects a whole collage has not laid it anew. */
-function bringForward(nodes: readonly CanvasNode[]): void {
+export function bringForward(nodes: readonly CanvasNode[]): void {
   raise(nodes.toSorted((one, other) => one.zIndex() - other.zIndex()));
 }
 
