@@ -366,9 +366,10 @@ test('renderings are called in a book as before when whoever tidies up deletes w
   const [first, second] = results as [CanvasNode, CanvasNode];
   const large = await madeBy(() => runHdUpscale([first], '2k', () => {}, { engineId: 'topaz302' }));
   const card = await madeBy(() => runGenerate([cameras[0] as never], wholeRecipe({ ...ENGINE, ...wabi })));
-  const book = bookOf([...results, large, card]);
+  const changed = await repainted(first);
+  const book = bookOf([...results, large, card, changed]);
   const captions = (of = book) => withCurrentItems(of).items.map(captionOf);
-  const called = ['客厅', '主卧', '', '客厅', '客厅'];
+  const called = ['客厅', '主卧', '', '客厅', '客厅', '客厅'];
   expect(captions()).toEqual(called);
   for (const gone of [...cameras, first]) {
     deleteNodes(new Set([gone.vdId]));
@@ -378,12 +379,13 @@ test('renderings are called in a book as before when whoever tidies up deletes w
   const items = book.items.map((item) => ({
     ...item,
     label: presentNode(item.sourceNodeId)?.vdLabel ?? '侘寂 · 机位 1',
+    photograph: undefined,
   }));
-  expect(captions({ ...book, items }).slice(1)).toEqual(['', '', '', '']);
+  expect(captions({ ...book, items }).slice(1)).toEqual(['', '', '', '', '']);
   // Who gives one a name, or a room, means that.
   second.vdLabel = '主卧夜景';
-  Object.assign(large, { vdRoom: '起居室' });
-  expect(captions()).toEqual(['客厅', '主卧夜景', '', '起居室', '客厅']);
+  for (const each of [large, changed]) each.vdRoom = '起居室';
+  expect(captions()).toEqual(['客厅', '主卧夜景', '', '起居室', '客厅', '起居室']);
 });
 
 const FILES = ['客厅', '01 主卧', '毛坯厨房', 'IMG_2041', '微信图片_20260614101122', '10 书房'];

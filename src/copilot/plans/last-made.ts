@@ -6,7 +6,7 @@ import { graphParamsDefaults } from '../../generation/recipes/defaults';
 import { DESIGN_MODE_VISUAL, isDrawing } from '../../generation/recipes/design-modes';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { storedContext } from '../../generation/results/generation-context';
-import { madeWith, originOf } from '../../generation/results/origin';
+import { madeWith, type Origin, originOf } from '../../generation/results/origin';
 import { isVariantNode } from '../../generation/variants/variant-node';
 import type { PlanWork } from './plan';
 import { mannerOf } from './wished-params';
@@ -32,8 +32,6 @@ export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
   const { styleId, styleName, weather, weatherChosen, blocks } = params;
   return { ...graphParamsDefaults(), styleId, styleName, weather, weatherChosen, blocks };
 }
-
-type Origin = ReturnType<typeof originOf>;
 
 /** Whoever has a finished picture changed once more goes on from the last change. */
 function newestFor({ way: [picture], photograph, made, mode }: Origin, results: readonly Origin[]) {

@@ -22,7 +22,7 @@ import { isVariantNode } from '../variants/variant-node';
 import { asContext, rerollParamsFromContext, seenResultContext } from './generation-context';
 
 /** What a picture is: where it comes from, and how it was made. */
-interface Origin {
+export interface Origin {
   /** The pictures that have led to this one: itself, what it was made from, and so on. */
   way: readonly CanvasNode[];
   /** The last of them: what the user has brought in, as long as that is there. */

@@ -307,6 +307,19 @@ test.each([
   expect(titles).toEqual(['乙的话', title]);
 });
 
+test('a room that is rendered again keeps its words, also where only an enlarged picture of it was left', async () => {
+  const made = { source: 'render', generationContext: { ...MADE, sourceNodeId: '照' } };
+  await putPicture('照');
+  await putPicture('甲', made);
+  setSelection([await putPicture('大', { source: '甲', toolKind: 'upscale', upscale: { version: 1 } })]);
+  const card = makeBook();
+  card.vdLayout.pageCopy = [{ start: 0, pictures: ['大'], title: '甲的话', body: '' }];
+  deleteNodes(new Set(['甲']));
+  createGraphEdge(await putPicture('丙', made), card);
+  deleteNodes(new Set(['大']));
+  expect(layoutMediaPages(card.vdLayout).map((each) => layoutPageCopy(card.vdLayout, each).title)).toEqual(['甲的话']);
+});
+
 test('a card shows its page as sharp as it is seen, and turns it', async () => {
   setSelection([await putPicture('甲'), await putPicture('乙')], true);
   const card = makeBook();

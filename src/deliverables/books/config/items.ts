@@ -8,7 +8,7 @@ import { asRecord, asText } from '../../../contract/plain';
 import { DESIGN_MODE_CONCEPT, designModeOfNode } from '../../../generation/recipes/design-modes';
 import { STYLE_PRESETS } from '../../../generation/recipes/style-presets';
 import { storedContext } from '../../../generation/results/generation-context';
-import { originOf } from '../../../generation/results/origin';
+import { type Origin, originOf } from '../../../generation/results/origin';
 import { isVariantNode } from '../../../generation/variants/variant-node';
 import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { joined } from '../../../shell/texts';
@@ -26,17 +26,13 @@ const BEFORE_IT = /毛坯|白模|素模|线稿|草图|手绘|现场|现状|改�
 /** How free views of a concept begin. */
 const CONCEPT = /^概念 · /;
 
-/**
- * What a node gives to a book; undefined when it shows no picture. A picture that nobody has put into a room is in none. Whoever
- * tidies up the canvas deletes what others are called by: these are called as `before`.
- */
-export function layoutItemFromNode(node: CanvasNode | null | undefined, before?: LayoutItem): LayoutItem | undefined {
+/** What a node gives to a book; undefined when it shows no picture. A picture that nobody has put into a room is in none. */
+export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutItem | undefined {
   const seen = seenPicture(node ?? undefined);
   if (!node || !(seen.src || picturesOf(node)?.handedOn?.(node))) return undefined;
   const origin = originOf(node);
-  const gone = madeFrom(origin.photograph);
-  const { label, view } = calledBy(node, origin, gone ? before?.label : '');
-  const photograph = gone || origin.photograph.vdId;
+  const { label, view } = calledBy(node, origin);
+  const photograph = madeFrom(origin.photograph) || origin.photograph.vdId;
   return { sourceNodeId: node.vdId, ...seen, label: label || UNNAMED, room: toldRoom(node.vdRoom), view, photograph };
 }
 
@@ -54,8 +50,11 @@ function madeFrom(node: CanvasNode): string {
 /** A book with its pictures as they are on the canvas now: turned, renamed, with another result chosen. */
 export function withCurrentItems(layout: LayoutConfig): LayoutConfig {
   const items = layout.items.map((item) => {
-    const now = layoutItemFromNode(presentNode(item.sourceNodeId), item);
-    return { ...item, ...now, room: toldRoom((now ?? item).room) };
+    const now = { ...item, ...layoutItemFromNode(presentNode(item.sourceNodeId)) };
+    const room = toldRoom(now.room);
+    // Whoever tidies up deletes what others were made from, and are called by. Earlier versions have noted neither.
+    const { label, photograph } = item.photograph && !presentNode(now.photograph) ? item : now;
+    return { ...now, room, photograph, label: room || now.label !== UNNAMED ? now.label : label };
   });
   return { ...layout, items };
 }
@@ -96,21 +95,15 @@ export function captionsOf(items: readonly LayoutItem[]): ReadonlyMap<LayoutItem
  * What the user calls a picture, whatever was made of it since: tools and generators name these anew. A result that is in a room
  * is called by that, and any other by its photograph.
  */
-function calledBy(
-  node: CanvasNode,
-  { way, photograph, made }: ReturnType<typeof originOf>,
-  before = '',
-): Pick<LayoutItem, 'label' | 'view'> {
+function calledBy(node: CanvasNode, { way, photograph, made }: Origin): Pick<LayoutItem, 'label' | 'view'> {
   const style = isVariantNode(made) ? made.vdStyleName : made && storedContext(made)?.generatorName;
   let view: string | undefined;
-  const names = way.map((each) => {
-    const given = (isImageNode(each) ? pictureName(each) : (each.vdLabel ?? '')).trim();
+  for (const each of way) {
+    const given = pictureName(each).trim();
     const name = withoutTools(given);
     // Tools note what the picture was called then.
     const isNoted = !!each.vdToolKind && name !== given && each !== photograph;
-    return name.startsWith(UNNAMED_PICTURE) || isToolNode(each) || isNoted ? '' : name;
-  });
-  for (const name of [...names, withoutTools(before)].filter(Boolean)) {
+    if (!name || name.startsWith(UNNAMED_PICTURE) || isToolNode(each) || isNoted) continue;
     if (!isOfView(name, style)) return { label: view && BEFORE_IT.test(name) ? '' : name, view };
     // What it began with is often a plan, and shows something else.
     if (CONCEPT.test(name)) return { label: view ? '' : '概念效果图', view: view ?? name.replace(CONCEPT, '') };
