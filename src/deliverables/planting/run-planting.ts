@@ -41,6 +41,7 @@ import {
 } from './planting';
 import { softPlantPrompt } from './prompt';
 import {
+  asSeen,
   type Base,
   changePlanting,
   isSoftPlantNode,
@@ -337,7 +338,8 @@ function expect(cardId: string, targets: readonly Target[]): void {
   const ordered = new Set(ids.values());
   changePlanting(cardId, (config) => ({
     ...config,
-    items: config.items.map((item) => {
+    // What has left the canvas with its pictures is in none of those that come now.
+    items: asSeen(config).map((item) => {
       const resultId = ids.get(item.id);
       return resultId ? { ...item, ...NOT_PLACED, resultId } : item;
     }),

@@ -91,7 +91,8 @@ export function notedPlanting(card: SoftPlantNode): SoftPlantConfig {
   return { ...config, isRendered: config.isRendered || undefined };
 }
 
-function asSeen({ items, placed }: SoftPlantConfig): SoftPlantItem[] {
+/** How far the products are by the pictures on the canvas. */
+export function asSeen({ items, placed }: SoftPlantConfig): SoftPlantItem[] {
   return items.map((item) => ({ ...item, ...stateOnCanvas(item, placed) }));
 }
 
@@ -139,16 +140,12 @@ export function takeEdits(cardId: string): void {
   editors.get(cardId)?.write();
 }
 
-/** Changes the products of a card, which is found by its id. */
-export function changePlanting(
-  id: string,
-  change: (config: SoftPlantConfig) => SoftPlantConfig,
-  read = plantingOf,
-): void {
+/** Changes what is noted of the products of a card, which is found by its id. */
+export function changePlanting(id: string, change: (config: SoftPlantConfig) => SoftPlantConfig): void {
   const card = nodeById(id);
   if (!isSoftPlantNode(card)) return;
   redrawAround([card], () => {
-    card.vdSoftPlant = change(read(card));
+    card.vdSoftPlant = change(notedPlanting(card));
   });
 }
 

@@ -14,7 +14,7 @@ import { followNodeWork } from '../../stage/node-work/node-work';
 import { seenRect } from '../../stage/scene/hand';
 import { followVisibility, isCulled } from '../../stage/scene/scene-runtime';
 import { followSelection, selection } from '../../stage/selection';
-import { mount } from '../../stage/stage';
+import { mount, wrap } from '../../stage/stage';
 import { panelsWorld } from '../../stage/view/panels-world';
 import { followView, rafSync, zoom } from '../../stage/view/view';
 import { fitDensity } from './density';
@@ -57,8 +57,9 @@ export function startPanels(): void {
     });
   }
   for (const moment of ['frame', 'settled'] as const) followView(moment, clearHintsSoon);
-  // The strip moves with the canvas's edge.
+  // The strip moves with the canvas's edge, and glides aside for a drawer.
   new ResizeObserver(clearHintsSoon).observe(mount());
+  wrap().addEventListener('transitionend', ({ propertyName }) => propertyName === 'left' && clearHintsSoon());
   for (const follow of [followVisibility, followClear]) follow(rafSync);
   followPorts(() => refreshShownMarks(persistentNodePanels.values()));
   followZoom(() => refreshShownMarks(persistentNodePanels.values()));

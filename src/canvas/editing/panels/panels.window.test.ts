@@ -337,6 +337,12 @@ test('the strip of keys gives way to a panel that would cut it off, and comes ba
   coming.dataset.takesRoom = '';
   setView({ x: 0, y: 10, scale: 1 });
   await vi.waitFor(() => expect(covered()).toBe(true));
+  // The strip is beside it as long as a drawer is open.
+  coming.style.width = '40px';
+  for (const rail of ['drawer', 'left']) {
+    document.documentElement.dataset.rail = rail;
+    await vi.waitFor(() => expect(covered()).toBe(rail !== 'drawer'));
+  }
   coming.remove();
 
   // Of a card, it hides all but what can be pressed.

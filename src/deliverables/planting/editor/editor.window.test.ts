@@ -303,7 +303,14 @@ test('a product whose own picture was cleared away is not bought again after und
   deleteNodes(new Set([items()[0]?.resultId ?? '']));
   // The deletion, the run, and what was written onto the card before it.
   for (const step of [undo, undo, undo, redo, redo, redo]) await step();
-  expect(plantingOf(card()).items).toMatchObject([{ status: 'done' }, { status: 'done' }]);
+  const placed = [{ status: 'done' }, { status: 'done' }];
+  expect(plantingOf(card()).items).toMatchObject(placed);
+  // Nor when something was saved while no picture was there.
+  deleteNodes(new Set([items()[1]?.resultId ?? '']));
+  await userEvent.fill(page.getByLabelText(/^位置与尺度/).first(), '靠窗');
+  await press('保存');
+  for (const step of [undo, undo]) await step();
+  expect(plantingOf(card()).items).toMatchObject(placed);
 });
 
 test('a product that got its place while another one was being made is not bought again after an undo and a redo', async () => {

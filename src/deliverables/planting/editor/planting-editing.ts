@@ -177,12 +177,12 @@ export function editPlanting(card: SoftPlantNode, { draw, changed }: { draw(): v
 
   /** Writes what has been edited onto the node, as one undo step. What runs have done since then stays, whatever is undone. */
   function write(): void {
-    const before = plantingOf(live());
+    const before = notedPlanting(live());
     const after = clonePlain(withPlacements(config, before));
     if (isSame(after, before)) return;
     changePlanting(id, () => after);
     const change = (step: (now: SoftPlantConfig) => SoftPlantConfig) =>
-      changePlanting(id, (now) => broughtInto(step(broughtInto(now, after)), now), notedPlanting);
+      changePlanting(id, (now) => broughtInto(step(broughtInto(now, after)), now));
     pushUndoCommand(ownStep(before, after, change));
   }
 
