@@ -131,6 +131,7 @@ function besideOthers(
   const moving = new Set(nodes);
   const staying = all.filter((node) => node.getStage() && !moving.has(node));
   const others = [...staying.map(fastVisualNodeRect), ...comingBoxes()];
+  if (others.length === 0) return places;
   const boxes = nodes.map((node) => ({ ...fastVisualNodeRect(node), ...places.get(node.vdId) }));
   const bounds = unionOf(boxes);
   if (!bounds || !boxes.some((box) => others.some((other) => rectIntersects(box, other)))) return places;

@@ -81,6 +81,7 @@ function holdersIn({ members, pairs, feeding: { parents, children } }: Whole): R
   const relativesOf = (id: string) => [parents, children].flatMap((relatives) => relatives.get(id) ?? []);
   const isHolder = ({ id, isPicture, isBeside }: ArrangedItem) => isBeside && !(isPicture && parents.has(id));
   const held = new Map(members.filter(isHolder).map(({ id }) => [id, new Set<unknown>()]));
+  if (held.size === 0) return new Set();
   const others = members.filter(({ id }) => !held.has(id));
   for (const workflow of components(others, pairs)) {
     if (workflow.length === 1) continue;
