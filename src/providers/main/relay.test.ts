@@ -102,15 +102,15 @@ test('a photograph that is sent does not tell where it was taken, in a form or n
   }
 });
 
-/** A request of which so many of two parts have been sent, one at each look. Ends when it is seen that both have gone. */
-function sendSlowly(most: number): Promise<void> {
+/** A request of which so many of two parts have been sent, one at each look. Answers when it is seen that both have gone. */
+function sendSlowly(most: number): Promise<number> {
   const { request } = net;
   return new Promise((seen) => {
     vi.spyOn(net, 'request').mockImplementation((options) => {
       let looks = 0;
       const getUploadProgress = () => {
         const current = Math.min(++looks, most);
-        if (current === 2) seen();
+        if (current === 2) seen(performance.now());
         return { active: true, started: true, current, total: 2 };
       };
       return Object.assign(request(options), { getUploadProgress });
@@ -119,7 +119,7 @@ function sendSlowly(most: number): Promise<void> {
 }
 
 test('a service is not at work while the request is still being sent', async () => {
-  const sent = sendSlowly(2).then(() => performance.now());
+  const sent = sendSlowly(2);
   services.next(async (exchange) => {
     await sent;
     await wait(300);
