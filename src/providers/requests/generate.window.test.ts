@@ -476,6 +476,11 @@ test.each<[what: string, late: Answer]>([
   expect(await waysOf('gpt-image-2', [late, null], more)).toEqual([EDITS, EDITS]);
   // Nor where it was the first that was ever ordered.
   expect(await waysOf('gpt-image-1.5', [late, null])).toEqual([EDITS, EDITS]);
+  // Nor where one with a product was drawn on another way since.
+  const model = 'gemini-3-pro-image';
+  expect(await waysOf(model, [null])).toEqual([CHAT]);
+  expect(await waysOf(model, [null], more)).toEqual([EDITS]);
+  expect(await waysOf(model, [late, null])).toEqual([CHAT, CHAT]);
 });
 
 test('where an order has come to nothing, none is placed again before all other ways', async () => {

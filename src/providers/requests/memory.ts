@@ -28,6 +28,9 @@ const [BLIND, COSTLY] = [4, Number.POSITIVE_INFINITY];
 /** It does against these ways and paths of a maker, until the application closes. */
 const doubts = new Map<string, number>();
 
+/** These have given a picture since the application began, and no other way had to be tried because of them since. */
+const proven = new Set<string>();
+
 /** Another service, or another model, may not look at the pictures that come on this way, and draw without them. */
 export function rememberedRoute(maker: Maker): string | null {
   return asText(makersOf(maker)[nameOf(maker)]) || null;
@@ -43,26 +46,27 @@ export function rememberSuccess(maker: Maker, route: Route, line: string): void 
   remember(ROUTE_PREFIX + id, route);
   // It had no photograph, or may have been drawn without looking at it.
   if (route.startsWith('images')) return;
+  proven.add(placeOf(maker, route));
   const { [nameOf(maker)]: _earlier, ...others } = makersOf(maker);
   const latest = [...Object.entries(others), [nameOf(maker), route]].slice(-MOST_MAKERS);
   remember(ROUTE_PREFIX + id + MAKERS, JSON.stringify(Object.fromEntries(latest)));
 }
 
 /**
- * A user who asks again gets another way, and not the same answer. The one that has last given a picture is sound: a refusal
- * was about this one, or a bad minute; words in place of a picture come now and then. Answers whether the service has nothing at
- * the whole path.
+ * A user who asks again gets another way, and not the same answer. One that has given pictures is sound: a refusal was about this
+ * one, or a bad minute; words in place of a picture come now and then. Answers whether the service has nothing at the whole path.
  */
 export function rememberFailures(maker: Maker, route: Route, failures: EngineError[]): boolean {
   const isAllOf = (kinds: EngineFailure[]) => failures.every(({ said }) => kinds.includes(said));
   const isMissing = isAllOf(NO_SUCH_WAY);
-  const isSound = route === rememberedRoute(maker);
+  const isSound = route === rememberedRoute(maker) || proven.has(placeOf(maker, route));
   const isPaidForNothing = failures.some(({ failure }) => failure === 'no-picture');
   if (isPaidForNothing || (isAllOf(OF_THE_WAY) && !isSound)) {
     const place = placeOf(maker, isMissing && !isSound ? ROUTES[route].path : route);
     const hasEnded = !isSound && failures.some(({ endsOrder }) => endsOrder);
     doubts.set(place, hasEnded ? COSTLY : (doubts.get(place) ?? 0) + 1);
   }
+  if (failures.every(({ failure }) => OF_THE_WAY.includes(failure))) proven.delete(placeOf(maker, route));
   return isMissing;
 }
 
