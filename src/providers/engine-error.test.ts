@@ -34,6 +34,8 @@ test.each<[status: number, detail: string, about: EngineFailure]>([
   [400, 'Unknown parameter: image_size', 'unfit'],
   [404, 'This is not a chat model and thus not supported in the v1/chat/completions endpoint.', 'unable'],
   [501, 'API not implemented', 'unable'],
+  [501, '`aspect_ratio` is not implemented for this model', 'unfit'],
+  [400, 'Parameter "size" is not implemented', 'unfit'],
   [400, 'image is required', 'unfit'],
   [400, '该模型不支持参数 aspect_ratio', 'unfit'],
   [400, 'Invalid value: the image is too small', 'service'],

@@ -67,6 +67,7 @@ const WORDS: Array<[RegExp, EngineFailure]> = [
   [/\b(region|territory|location)\b.{0,20}\bnot (supported|available)|in your (country|region)/i, 'region'],
   [/\bmodels?\b.{0,80}\bnot (exist|found)|no available channel/i, 'model'],
   [/\b(no such|unknown|unsupported) model\b/i, 'model'],
+  [/(_\w{1,20}|\bsize|\b(parameter|field|argument) \S{1,30})\W{1,3}(is|are) not implemented/i, 'unfit'],
   [/\bnot (a chat model|implemented)\b/i, 'unable'],
   [/(not activated|no access to|not have access to|verified to use) .*model/i, 'model'],
   [/无可用渠道|模型.{0,80}(不存在|未开通)|无权访问.*模型/, 'model'],

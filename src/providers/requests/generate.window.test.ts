@@ -483,6 +483,16 @@ test.each<[what: string, late: Answer]>([
   expect(await waysOf(model, [late, null])).toEqual([CHAT, CHAT]);
 });
 
+test.each<[what: string, status: number]>([
+  ['image not found', 404],
+  ['image_size is not implemented', 501],
+])('"%s" is about what was sent, which may do in another form below the same path', async (what, status) => {
+  saveConfig('dazevi', { apiKey: 'key', baseURL: `https://form${status}.example` });
+  answers = [{ status, text: saying(what) }, { status: 404 }];
+  await edit({ model: 'Seedream 5.0' });
+  expect(calls.map(({ url }) => url.replace(/.*example\//, ''))).toEqual([`v1/${EDITS}`, EDITS, `v1/${EDITS}`]);
+});
+
 test('where an order has come to nothing, none is placed again before all other ways', async () => {
   saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://tasks.example' });
   const noChat = { status: 400, text: saying('This is not a chat model') };

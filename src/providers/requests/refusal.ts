@@ -23,10 +23,12 @@ export function refusalIn(reply: ServiceReply, who: string, nowhere?: string): E
   const whole = errorDetail(reply).slice(0, MOST_READ);
   const detail = whole.slice(0, LONGEST_DETAIL);
   const isPage = isAnswer && (isWebPage(text) || !isFine(reply));
-  const failure = isPage ? 'address' : refusalOf(status, whole);
+  let failure = isPage ? 'address' : refusalOf(status, whole);
   // An answer without a word can be that of a server that has broken down over the picture.
   const isMute = isAnswer && !whole.trim();
   const isOfAddress = isWebPage(text) || (!isMute && NO_ADDRESS.test(whole));
+  // What else is not found is among what was sent.
+  if (failure === 'address' && !isPage && !isOfAddress) failure = 'unfit';
   const saysSo = failure === 'unable' || (failure === 'address' && isOfAddress);
   let { worked = 0 } = reply;
   if (saysSo && worked <= LATEST_TO_SAY_SO) worked = 0;
