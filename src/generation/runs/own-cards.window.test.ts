@@ -270,6 +270,49 @@ test.each([
   },
 );
 
+test('a card gives way to the picture that had come in its place also after a restart', async () => {
+  let list = '';
+  answers['undone:kept'] = async () => list || null;
+  answers['undone:keep'] = ({ text }: { text: string }) => {
+    list = text;
+  };
+  onTestFinished(() => {
+    for (const name of ['undone:kept', 'undone:keep']) delete answers[name];
+  });
+  const generator = await putGenerator(2, { concurrency: 1 });
+  engine.fates = [comes, refused, refused];
+  for (const press of [runAll, goOn, goOn]) await press(generator);
+  for (const step of [undo, undo]) await step();
+  await vi.waitFor(() => expect(list).not.toBe(''));
+  list = list.replaceAll(/err\d+\w+/g, '$&next').replaceAll('别墅', '重新打开');
+  // All that was ordered has been saved.
+  engine.kept.clear();
+  await startAnew(savedNow());
+  expect(standing()).toEqual(['card']);
+  await vi.waitFor(() => expect(undoneResults().length).toBe(1));
+  for (const picture of undoneResults()) await putBackResult(picture);
+  for (const stands of ['picture', 'card', 'picture']) {
+    expect(standing()).toEqual([stands]);
+    await (stands === 'picture' ? undo() : redo());
+  }
+});
+
+test('a picture that is fetched by its card has come in the place of earlier ones, too', async () => {
+  const generator = await putGenerator(2, { concurrency: 1 });
+  engine.fates = [comes, refused, refused];
+  for (const press of [runAll, goOn]) await press(generator);
+  const { 'img:write': write } = answers;
+  answers['img:write'] = () => ({ ok: false, msg: '磁盘空间不足' });
+  await goOn(generator);
+  expect(standing()).toEqual(['card']);
+  Object.assign(answers, { 'img:write': write });
+  await retry(generator);
+  const depth = historyDepth().undo;
+  for (let step = 0; step < depth; step += 1) await undo();
+  for (let step = 0; step < depth; step += 1) await redo();
+  expect(standing()).toEqual(['picture']);
+});
+
 test.each([
   ['文生图', {}, { vdTextOnly: true, vdPrompt: '海边的木屋' }],
   ['视觉平面', { designMode: 'visual', visualPrompt: '海报' }, {}],

@@ -135,8 +135,16 @@ async function putBack(scope: ProjectScope, record: NodeRecord, { isMerged }: As
   await putErrorCard(scope, () => ({ ...record, id }));
 }
 
-function setReplaced(id: string, by: string): void {
+export function setReplaced(id: string, by: string): void {
   replaced.set(id, new Set([...(replaced.get(id) ?? []), by]));
+}
+
+/** The cards in whose place a picture has come, also by way of later ones. */
+export function replacedBy(id: string): string[] {
+  const found = new Set([id]);
+  // Those that are found are looked for in turn.
+  for (const by of found) for (const [card, others] of replaced) if (others.has(by)) found.add(card);
+  return [...found].slice(1);
 }
 
 /** One that was merged comes back beside what it was merged into. */

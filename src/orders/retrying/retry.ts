@@ -15,6 +15,7 @@ import { type ErrorNode, isErrorNode } from '../failed/error-node';
 import { collectPictures, forgetOrder, isAwaited, ordersFor } from '../orders';
 import { Undelivered } from '../undelivered';
 import { commitRunStep } from '../undone/run-step';
+import { setReplaced } from './asked-again';
 
 /** Answers how to ask once more for the picture that a card stands for; null when it came on another road. */
 type Road = (card: ErrorNode, source: CanvasNode) => (() => unknown) | null;
@@ -183,7 +184,10 @@ async function collect(scope: ProjectScope, card: ErrorNode): Promise<string> {
       return GONE;
     }
     const { placed, failure } = brought;
-    for (const { node } of placed) if (node) addToCapture(capture, node);
+    for (const { id, node } of placed) {
+      if (node) addToCapture(capture, node);
+      for (const earlier of left.order.again ?? []) setReplaced(earlier.id, id);
+    }
     commitRunStep(capture, '取回生成结果');
     const waits = failure instanceof Undelivered;
     if (failure && !waits && !placed.length) return failureText(failure);

@@ -6,6 +6,7 @@ import { failureText, isRecord, parseJSON } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { request } from '../../desktop/seam';
 import { afterMove } from '../ordered-for';
+import { replacedBy, setReplaced } from '../retrying/asked-again';
 
 /** How many of a project are kept. */
 const MOST = 300;
@@ -23,6 +24,8 @@ interface Undone {
   /** Another project can have come into that folder. Earlier versions have not noted it. */
   projectId?: string;
   record: NodeRecord;
+  /** The failure cards in whose place it had come, by their ids. Earlier versions have not noted them. */
+  replaced?: string[];
 }
 
 type Change = (results: readonly Undone[]) => readonly Undone[];
@@ -68,7 +71,10 @@ export function keepUndone({ project }: ProjectScope, records: readonly NodeReco
   listOf(project);
   change(project.id, (results) => [
     ...results.filter(({ record }) => !ids.has(record.id)),
-    ...records.map((record) => ({ projectPath: project.path, projectId: project.id, record })),
+    ...records.map((record) => {
+      const replaced = replacedBy(record.id);
+      return { projectPath: project.path, projectId: project.id, record, ...(replaced.length && { replaced }) };
+    }),
   ]);
 }
 
@@ -89,6 +95,7 @@ function listOf(project: ProjectRecord): List {
 async function read(project: ProjectRecord, list: List): Promise<void> {
   try {
     const stored = resultsIn(await request('undone:kept', project.id));
+    for (const { record, replaced = [] } of stored) for (const card of replaced) setReplaced(card, record.id);
     const ids = new Set(stored.map(({ record }) => record.id));
     const earlier = keptEarlier(project).own.filter(({ record }) => !ids.has(record.id));
     const early = list.early ?? [];
