@@ -13,11 +13,18 @@ test.each([
       'P1000123',
       '20240301_120000',
       'Camera01',
+      '_DSF1234',
+      '_DSF1234 (2)',
+      '5D4A1234',
+      'PXL_20260301_102030123.MP',
     ],
   ],
+  ['scanners', ['scan0001', 'EPSON001', 'CCF_012']],
   [
     'chat programs',
     [
+      'WechatIMG87',
+      'signal-2026-03-01-10-20',
       '微信图片_20240301',
       '微信图片_20260614101122(1)',
       '微信图片编辑_20260614101122',
@@ -51,6 +58,8 @@ test.each([
     [
       'Enscape_2026-03-01-10-20-30',
       'D5_Image_20260301_102030',
+      'RenderCam01',
+      'vray_0001',
       '场景 1',
       '场景号1',
       '未命名-1',
@@ -96,6 +105,12 @@ test('what the user has written stays whole, with its numbers, whatever stands i
     '地毯 2000x3000',
     'rug-2000x3000-beige',
     'living-room-a1b2',
+    'villa-3F-v2',
+    'kitchen-0301',
+    'LOFT2024',
+    'sofa2.4x0.9m',
+    '客厅20260301',
+    'Loft 12345',
   ];
   expect(names.map(wordsOfUser)).toEqual(names);
 });
@@ -110,6 +125,7 @@ test.each([
   ['沙发 O1CN01xKabcD_!!2208012345-0-cib', '沙发'],
   ['01 客厅', '客厅'],
   ['02-主卧', '主卧'],
+  ['001-kitchen', 'kitchen'],
   ['02 IMG_2041 客厅', '客厅'],
   ['主卧 - 副本', '主卧'],
   ['主卧 · 正稿', '主卧'],
@@ -119,6 +135,7 @@ test.each([
 
 test('no name takes long to read', () => {
   const began = performance.now();
-  for (const part of ['0', 'a1', '微信', 'IMG_', '-a', '!!123456.']) wordsOfUser(`${part.repeat(80)}厅`);
+  for (const part of ['0', 'a1', '微信', 'IMG_', '-a', '!!123456.', 'Screenshot', 'a1-'])
+    wordsOfUser(`${part.repeat(80)}厅`);
   expect(performance.now() - began).toBeLessThan(200);
 });

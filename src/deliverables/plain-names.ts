@@ -1,12 +1,12 @@
-/** What programs write into the names of their files, beside numbers. In Latin letters, these are whole words. */
+/** What programs write into the names of their files, beside numbers. In Latin letters, these are whole words, also joined. */
 const WORD = `(?:${[
   '企业微信|微信|QQ|钉钉|飞书|(?:屏幕|网页)?(?:图片|照片|截图|截屏|快照)(?:编辑)?',
   '场景号?|视图|相机|摄影机|未命名|未标题|无标题|上午|下午',
-  String.raw`(?<!\p{L})(?:${[
+  String.raw`(?<!\p{L})(?:com[.][a-z.]+|(?:${[
     'IMG(?:_E)?|MG|DSC[FN]?|DJI|PXL|VID|MVIMG|GOPR|mmexport|wx_camera|WeChat|WhatsApp|WA|ChatGPT',
-    'Image|Photo|Picture|Pic|Scan|Screen|(?:Screen)?shot|Snipaste|PixPin',
-    'Enscape|D5|Render|Lumion|(?:VRay)?Cam(?:era)?|Scene|Untitled|at|am|pm|HDR|edited|copy|com[.][a-z.]+',
-  ].join('|')})(?!\p{L})`,
+    'Image|Photo|Picture|Pic|Scan|Screen|shot|Snipaste|PixPin',
+    'Enscape|D5|Render|Lumion|(?:VRay)?Cam(?:era)?|Scene|Untitled|at|am|pm|HDR|edited|copy',
+  ].join('|')})+)(?!\p{L})`,
 ].join('|')})`;
 /** What shops and chat programs call their pictures. */
 const CODE = String.raw`(?<![\w-])(?:[\w-]*!!\d{6}[\w.-]*|[\da-f-]{32,}|(?=\w*\d[a-z]+\d)[a-z\d]{16,})(?![\w-])`;
@@ -18,6 +18,15 @@ const APART = new RegExp(
   String.raw`(?<!\S)(?:_?(?:${WORD}[\s_.-]*)+${TIME}(?:\s(?:at |上午|下午)?${TIME})*(?:\s?[(（]\d+[)）]|@\dx)?|${CODE})(?!\S)`,
   'giu',
 );
+
+/** Eight characters, as cameras write them: _DSF1234, 5D4A1234. */
+const BY_CAMERA = /^(?=\w{0,3}[\d_])\w{4}\d{4}$/;
+/**
+ * Without a blank or a Chinese character, five digits in a row, a number such as 001, or four numbers that are no sizes: no user
+ * writes that.
+ */
+const BY_PROGRAM = /^(?=.*(?:\d{5}|(?<!\d)0(?:0|\d\d(?!\d))|(?:\d+[^\dx.]\D*){3}\d))[!-~]+$/;
+const COUNTED = /\s?\(\d+\)$/;
 
 /** What is written behind the name of a copy, and of the result that was chosen. */
 const COPIED = /\s*·\s*正稿$|\s*-?\s*(?:的副本|副本|拷贝)(?:\s?\d+|\s?[(（]\d+[)）])?$/;
@@ -32,6 +41,8 @@ const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|变体\s*\d+))+$/;
 /** A picture's name as the user has written it, whole; empty where it tells only what a program has called its file. */
 export function wordsOfUser(name: string): string {
   const given = name.trim().replace(COPIED, '');
+  const own = given.replace(IN_ORDER, '').replace(COUNTED, '');
+  if (BY_CAMERA.test(own) || BY_PROGRAM.test(own)) return '';
   return /\p{L}/u.test(given.replace(THEIRS, ' ')) ? given.replace(APART, '').trim().replace(IN_ORDER, '') : '';
 }
 

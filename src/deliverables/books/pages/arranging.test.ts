@@ -101,6 +101,25 @@ test('pictures of one size are read row by row, however long the words are', () 
 });
 
 test.each([
+  ['four wide ones and a plan: 1 2 above 3 4', [1.5, 1.5, 1.5, 1.5, 1.41], 2, [0, 556, 0, 556, 0]],
+  [
+    'a plan and five wide ones: so are those that are not quite level',
+    [1.41, 1.5, 1.5, 1.5, 1.5, 1.5],
+    1,
+    [0, 470, 0, 470, 0, 477],
+  ],
+  [
+    'two wide ones on either side of a high plan: none passes it',
+    [1.5, 1.5, 1.33, 1.5, 1.5],
+    0,
+    [0, 0, 422, 1054, 1054],
+  ],
+])('beside another shape, those of one shape are read row by row: %s', (_, shapes, place, lefts) => {
+  const { boxes } = arrangePage(shapes, pageWith(PAGES[place] as (typeof PAGES)[0], 8000));
+  expect(boxes.map(({ x }) => Math.round(x))).toEqual(lefts);
+});
+
+test.each([
   ['nine wide', Array(9).fill(1.5), 2],
   ['four very wide', Array(4).fill(1.78), 2],
   ['five upright', Array(5).fill(0.75), 2],

@@ -88,16 +88,30 @@ export function arrangePage(shapes: readonly number[], space: PageSpace): Arrang
         const isLevel = areLevel(way.boxes, space);
         const uneven = unevenness(way.boxes, best.mostUneven);
         const worth = (seen * (isLevel ? 1 : ASKEW)) / uneven ** FAIRNESS - lost - (uneven > STAMPS ? UGLY : 0);
-        if (worth > best.worth) Object.assign(best, { arranged: way, worth });
+        if (worth > best.worth)
+          Object.assign(best, { arranged: { ...way, boxes: readInRows(way.boxes, rows) }, worth });
       }
     }
   }
   const [largest = none, even = largest] = bests.map(({ arranged }) => arranged);
-  const { boxes, words } = sumOf(even.boxes, areaOf) < MUCH_SMALLER * sumOf(largest.boxes, areaOf) ? largest : even;
-  // Those of one shape are read row by row, also where they stand in columns.
-  const isOneShape = new Set(shapes.map((shape) => shape.toFixed(2))).size === 1;
-  const inRows = (one: Box, other: Box) => Math.round(one.y - other.y) || one.x - other.x;
-  return { boxes: isOneShape ? boxes.toSorted(inRows) : boxes, words };
+  return sumOf(even.boxes, areaOf) < MUCH_SMALLER * sumOf(largest.boxes, areaOf) ? largest : even;
+}
+
+/**
+ * Pictures of one shape that follow each other change places, to be read row by row also where they stand in columns: the upper
+ * ones come first. None passes one of another shape: beside a high one, each column is read by itself.
+ */
+function readInRows(boxes: readonly Box[], rows: readonly Row[]): Box[] {
+  const pictures = rows.flatMap((row, place) =>
+    row.flatMap((column) => column.map((shape, below) => ({ shape: shape.toFixed(2), line: 2 * place + below }))),
+  );
+  let alike = 0;
+  const places = pictures.map(({ shape, line }, place) => {
+    if (shape !== pictures[place - 1]?.shape) alike += 1;
+    return { alike, line, box: boxes[place] };
+  });
+  const read = places.toSorted((one, other) => one.alike - other.alike || one.line - other.line);
+  return read.flatMap(({ box }) => box ?? []);
 }
 
 function waysToPlace(rows: readonly Row[], space: PageSpace): Way[] {

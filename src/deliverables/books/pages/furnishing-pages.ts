@@ -107,7 +107,6 @@ function picturePieces(item: SoftItem, room: Box, book: Book, { style }: Sheet):
     ...(product ? [{ picture: product, ground: '#ffffff' }] : []),
     ...(crop ? [{ picture: crop(room.width / height), ground: style.panel }] : []),
   ];
-  if (shown.length === 0) return [{ ...room, fill: style.panel }];
   return shown.map((each, place) => ({
     ...each,
     fit: 'contain',

@@ -4,6 +4,7 @@ import { canvasOf, loadDataURLImage } from '../../../canvas/stage/media/pictures
 import { pictureURL } from '../../../canvas/test-nodes';
 import { openTestDesktop } from '../../../shell/test-desktop';
 import { asDataURL } from '../../../shell/workers/off-screen';
+import { storedSoftConfig } from '../../furnishing/items';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../config/layout-config';
 import type { Book } from '../plan/book';
 import { layoutPageFile } from './draw-to-file';
@@ -94,6 +95,22 @@ test('what a page says by itself is whole, however long the names are', async ()
       }
     }
   }
+});
+
+test('a piece of furnishing without a picture has no empty box: its words begin at the left', async () => {
+  const soft = storedSoftConfig({ items: [{ name: '茶几' }, { name: '落地灯' }] });
+  const [, lamp] = soft.items;
+  if (!lamp) throw new Error('it has two');
+  const product = { src: pictureURL(60, 60, '#888888'), name: '落地灯' };
+  const book = { ...bookWith([], { aspect: '16:9' }), softs: [soft], furnishing: new Map([[lamp, { product }]]) };
+  const [, ...pieces] = await piecesOfPage(book, 0);
+  const boxes = pieces.filter((piece) => !isText(piece) && piece.height > 100);
+  expect(boxes).toEqual([expect.objectContaining({ picture: product })]);
+  const [table, other] = soft.items.map(({ name }) =>
+    pieces.filter(isText).find(({ lines }) => lines[0]?.text === name),
+  );
+  expect(table?.x).toBe(pieces[0]?.x);
+  expect(other?.x).toBeGreaterThan((boxes[0]?.x ?? 0) + (boxes[0]?.width ?? 0));
 });
 
 function isOver(one: PagePiece, other: PagePiece): boolean {
