@@ -626,6 +626,27 @@ const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number
     11,
     11,
   ],
+  // Who looks at a picture on its way chooses none.
+  [
+    ['渲染', '好的', () => choose(resultOf('客厅')), () => choose(), '全部放大', '好的'],
+    ROOMS.map((room) => `${room}的结果`).join(' '),
+    10,
+    10,
+  ],
+  [['渲染', () => choose('厨房'), () => choose(), '换成新中式', '好的'], `${ALL} · 新中式`, 5, 10],
+  [['渲染客厅', '好的', () => choose('主卧', '厨房'), () => choose(), '渲染', '好的'], '主卧 厨房', 3, 3],
+  [
+    [
+      ...['渲染', '好的', () => choose(resultOf('厨房')), () => removePicture(resultOf('厨房')), () => choose()],
+      ...['全部放大', '好的'],
+    ],
+    '客厅的结果 主卧的结果 次卧的结果 书房的结果',
+    9,
+    9,
+  ],
+  // What was taken out is still selected.
+  [[() => removePicture('厨房'), '把选中的图渲染一下', '好的'], '客厅 主卧 次卧 书房', 4, 4],
+  [[() => choose('厨房'), () => removePicture('厨房'), '渲染', '好的'], '', 0, 0],
   // What could not be made is ordered as it is set now.
   [
     [() => choose('客厅'), refuse, '渲染', '好的', recipe({ styleName: '侘寂' }), '重新渲染', '好的'],

@@ -31,7 +31,17 @@ import {
 } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
-import { isChosenSince, isOfRest, isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
+import {
+  isChosenSince,
+  isOfRest,
+  isPartMeant,
+  keptPlansOf,
+  plansOf,
+  read,
+  saidSincePlan,
+  setOffBy,
+  waitingPlan,
+} from './set-off';
 
 const TASKS: Record<PlanKind, string> = {
   render: '多机位渲染',
@@ -182,8 +192,7 @@ async function plan(session: Session, text: string, request: Request, answer: An
   // What is to be otherwise is what was planned, and not what was made before.
   const isAgain = corrected ? !!read(corrected.request).request?.isAgain : request.isAgain;
   const isAsked = whole.isAsked || (request.isAsked && !request.isHalf);
-  // What was given up is forgotten.
-  const works = plansOf(session).filter(({ phase, isBegun }) => isBegun || phase !== 'done');
+  const works = keptPlansOf(session);
   const detected = await detectPlan({ ...whole, isAgain, isAsked }, works, corrected?.plan.saidOf);
   if (isUnclear(detected)) {
     session.unanswered = wanted;
