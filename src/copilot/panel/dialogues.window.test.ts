@@ -673,6 +673,16 @@ test.each(DIALOGUES.flatMap((dialogue) => (['confirm', 'auto'] as const).map((mo
   },
 );
 
+test.each(['算了，只要第一张', '不是这个意思', '不对，换个风格'])(
+  'who says %s no longer agrees to what the card shows, and can say how else it is to be',
+  async (words) => {
+    await say('渲染客厅', words, '对，运行吧');
+    expect([lastPlan()?.phase, bought()]).toEqual(['done', 0]);
+    await say('渲染客厅', words, '新中式');
+    expect(onCard()).toBe('客厅 · 新中式');
+  },
+);
+
 test('with one of its pictures selected, 渲染 is of that one, and buys no card for all', async () => {
   select();
   setCopilotMode('auto');
