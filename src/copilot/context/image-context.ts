@@ -89,6 +89,11 @@ export function lastChoice(): object {
   return chosen().by;
 }
 
+/** Whether something has been made since the user selected them. */
+export function isDoneSince(): boolean {
+  return chosen().isDone;
+}
+
 /** What the pictures are called, with the numbers that stand on them. */
 export function numberedPictures(): string[] {
   return contextPictures().map(({ label }, place) => `${placeNumber(place)} ${label}`);

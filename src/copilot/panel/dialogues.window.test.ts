@@ -683,6 +683,40 @@ test.each(['算了，只要第一张', '不是这个意思', '不对，换个风
   },
 );
 
+test.each([
+  ['渲染，窗帘换成白色', '侘寂', '清晨 · 柔光'],
+  ['这间出一张夜晚的效果', '侘寂', '夜晚 · 灯光'],
+  ['这张也换成夜景', '侘寂', '夜晚 · 灯光'],
+  ['渲染成新中式', '新中式', '黄昏 · 暖光'],
+])(
+  'a finished picture keeps its style, also beside later ones of it, unless another is named: %s',
+  async (...asked) => {
+    const [words, 风格, 时段天气] = asked;
+    setCopilotMode('auto');
+    await say('客厅渲成侘寂');
+    const finished = resultOf('客厅');
+    choose(finished);
+    await say('渲成意式轻奢');
+    choose(finished);
+    await say(words);
+    expect([planned(), bought()]).toEqual([[finished], 3]);
+    expect(Object.fromEntries(lastPlan()?.plan.details() ?? [])).toMatchObject({ 风格, 时段天气 });
+  },
+);
+
+test('finished pictures of different styles are not made alike before somebody agrees, unless they have said so', async () => {
+  setCopilotMode('auto');
+  await say('客厅渲成侘寂', '主卧渲成新中式');
+  choose(resultOf('客厅'), resultOf('主卧'));
+  await say('换成夜景');
+  expect(lastPlan()?.plan.notes().join('')).toContain('风格不同');
+  expect([lastPlan()?.phase, bought()]).toEqual(['ready', 2]);
+  await say('都换成侘寂');
+  expect(bought()).toBe(4);
+  await say('换成黄昏');
+  expect([onCard(), bought()]).toEqual([expect.stringContaining('侘寂'), 6]);
+});
+
 test('with one of its pictures selected, 渲染 is of that one, and buys no card for all', async () => {
   select();
   setCopilotMode('auto');
@@ -723,8 +757,11 @@ test('也 is as before, and what is done to a room that was rendered is done to 
   expect([planned(), bought()]).toEqual([['厨房'], 2]);
   expect(shown()).toMatchObject({ 风格: '新中式', 时段天气: '夜晚 · 灯光' });
   expect(shown()).not.toHaveProperty('补充要求');
+  // In what it has of its own, it is not as before.
+  await say('主卧也渲成新中式');
+  expect(shown()).toMatchObject({ 风格: '新中式', 时段天气: '黄昏 · 暖光' });
   await say('剩下的也渲了吧');
-  expect([planned(), shown().风格, bought()]).toEqual([['主卧', '次卧', '书房'], '新中式', ROOMS.length]);
+  expect([planned(), shown().风格, bought()]).toEqual([['次卧', '书房'], '新中式', ROOMS.length]);
   setCopilotMode('confirm');
   await say('再把客厅那张放大到4K');
   const pictures = planned()?.flatMap((id) => nodeById(id) ?? []);
