@@ -680,6 +680,11 @@ test.each(['算了，只要第一张', '不是这个意思', '不对，换个风
     expect([lastPlan()?.phase, bought()]).toEqual(['done', 0]);
     await say('渲染客厅', words, '新中式');
     expect(onCard()).toBe('客厅 · 新中式');
+    await say('好的', '渲成侘寂', words);
+    // It is not said of other pictures.
+    choose(resultOf('客厅'));
+    await say('加个人');
+    expect(onCard()).toBe('客厅的结果 · 新中式');
   },
 );
 

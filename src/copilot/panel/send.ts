@@ -184,8 +184,9 @@ function withUnanswered(session: Session, text: string): string {
   const joined = `${unanswered}，${text}`;
   if (wishIn(unanswered)) return reading.request?.task === 'render' || wishIn(text) ? joined : text;
   // `不对，换个风格`, then `新中式`
-  const isMore = !!reading.request?.isHalf && !waitingPlan(session);
-  if (isMore || isChoice(reading)) return `${unanswered}，不对，${text}`;
+  const last = plansOf(session).at(-1);
+  const isTakenBack = last?.phase === 'done' && !last.isBegun && !isChosenSince(last);
+  if ((isTakenBack && reading.request?.isHalf) || isChoice(reading)) return `${unanswered}，不对，${text}`;
   return isTaskAlone(reading) && !waitingPlan(session) && read(unanswered).request?.isHalf ? joined : text;
 }
 
