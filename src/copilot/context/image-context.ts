@@ -53,12 +53,31 @@ const followers = followersOf('the pictures of the conversation');
 /** `run` is called whenever the pictures, or whether they are locked, have changed. */
 export const followContext = followers.follow;
 
-/** What was only selected to be deleted was not chosen, and neither is what is left selected then. */
+let plannedIds = (): readonly string[] => [];
+
+/** Whoever knows the plans tells of which pictures they are. */
+export function tellPlanned(ids: () => readonly string[]): void {
+  plannedIds = ids;
+}
+
+/** What was only selected to be deleted, or to be looked at, was not chosen, and neither is what is left selected then. */
 function chosen(): Chosen {
   const now = choices.get(projectScope()) ?? NOTHING;
   const { by, before } = now;
-  const isLeftOver = before && before.by.length > by.length && `${before.by.filter(nodeById)}` === `${by}`;
-  return before && (isLeftOver || !by.some(nodeById)) ? before : now;
+  if (!before) return now;
+  const isLeftOver = before.by.length > by.length && `${before.by.filter(nodeById)}` === `${by}`;
+  const isLook = before.pictures.length > 0 && isOnlySeen(by);
+  if (by.some(nodeById) && !isLeftOver && !isLook) return now;
+  // What was taken out meanwhile is out of these, too.
+  const takenOut = new Set([...before.takenOut, ...now.takenOut]);
+  return { ...before, takenOut, pictures: before.pictures.filter(({ id }) => !takenOut.has(id)) };
+}
+
+/** Whether these are a single picture that had been planned, or made from one that was, and that has been let go of. */
+function isOnlySeen([id = '', second]: readonly string[]): boolean {
+  if (second || selectedPictures().some(({ vdId }) => vdId === id)) return false;
+  const planned = plannedIds();
+  return wayTo(id).some((each) => planned.includes(each));
 }
 
 export function contextPictures(): readonly CopilotAttachment[] {
@@ -68,6 +87,11 @@ export function contextPictures(): readonly CopilotAttachment[] {
 /** The same until the user selects pictures by hand. */
 export function lastChoice(): object {
   return chosen().by;
+}
+
+/** Whether something has been made since the user selected them. */
+export function isDoneSince(): boolean {
+  return chosen().isDone;
 }
 
 /** What the pictures are called, with the numbers that stand on them. */
@@ -117,7 +141,7 @@ function withMore(known: readonly CopilotAttachment[], nodes: readonly CanvasNod
 
 /**
  * Brings the pictures up to date: cards can show another result by now. What the user has selected since takes their place, beside
- * what was added. A press on the empty canvas changes nothing.
+ * what was added. A press on the empty canvas only ends a look.
  */
 export function followSelected(): void {
   const nodes = selectedPictures();
@@ -129,13 +153,15 @@ export function followSelected(): void {
 }
 
 function choose(nodes: readonly CanvasNode[]): void {
+  const isAnew = followed !== selectionMoment();
   followed = selectionMoment();
   const before = chosen();
+  const meant = nodes.filter(({ vdId }) => isAnew || !before.takenOut.has(vdId));
   const added = contextPictures().filter(({ isAdded }) => isAdded);
   const by = nodes.map(({ vdId }) => vdId);
   const isOther = before.isDone || `${by}` !== `${before.by}`;
   const how = isOther ? { by, isDone: false, before: { ...before, before: undefined } } : {};
-  change(withMore(added, nodes, false), how);
+  change(withMore(added, meant, false), how);
 }
 
 /** What is said now is of these pictures. */
@@ -178,9 +204,10 @@ export function clearPictures(): void {
   change([], { by: [], before: undefined });
 }
 
-/** Who speaks of what is selected has chosen it, whoever has selected it. */
+/** Who speaks of what is selected has chosen it, whoever has selected it, but for what they have taken out since. */
 export function followNewSelection(): void {
-  followed = -1;
+  const nodes = selectedPictures();
+  if (!isContextLocked() && nodes.length) choose(nodes);
   followSelected();
 }
 

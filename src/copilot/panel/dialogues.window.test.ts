@@ -626,6 +626,27 @@ const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number
     11,
     11,
   ],
+  // Who looks at a picture on its way chooses none.
+  [
+    ['渲染', '好的', () => choose(resultOf('客厅')), () => choose(), '全部放大', '好的'],
+    ROOMS.map((room) => `${room}的结果`).join(' '),
+    10,
+    10,
+  ],
+  [['渲染', () => choose('厨房'), () => choose(), '换成新中式', '好的'], `${ALL} · 新中式`, 5, 10],
+  [['渲染客厅', '好的', () => choose('主卧', '厨房'), () => choose(), '渲染', '好的'], '主卧 厨房', 3, 3],
+  [
+    [
+      ...['渲染', '好的', () => choose(resultOf('厨房')), () => removePicture(resultOf('厨房')), () => choose()],
+      ...['全部放大', '好的'],
+    ],
+    '客厅的结果 主卧的结果 次卧的结果 书房的结果',
+    9,
+    9,
+  ],
+  // What was taken out is still selected.
+  [[() => removePicture('厨房'), '把选中的图渲染一下', '好的'], '客厅 主卧 次卧 书房', 4, 4],
+  [[() => choose('厨房'), () => removePicture('厨房'), '渲染', '好的'], '', 0, 0],
   // What could not be made is ordered as it is set now.
   [
     [() => choose('客厅'), refuse, '渲染', '好的', recipe({ styleName: '侘寂' }), '重新渲染', '好的'],
@@ -651,6 +672,55 @@ test.each(DIALOGUES.flatMap((dialogue) => (['confirm', 'auto'] as const).map((mo
     expect([onCard(), bought() + enlarged]).toEqual([card, mode === 'confirm' ? confirmed : atOnce]);
   },
 );
+
+test.each(['算了，只要第一张', '不是这个意思', '不对，换个风格'])(
+  'who says %s no longer agrees to what the card shows, and can say how else it is to be',
+  async (words) => {
+    await say('渲染客厅', words, '对，运行吧');
+    expect([lastPlan()?.phase, bought()]).toEqual(['done', 0]);
+    await say('渲染客厅', words, '新中式');
+    expect(onCard()).toBe('客厅 · 新中式');
+    await say('好的', '渲成侘寂', words);
+    // It is not said of other pictures.
+    choose(resultOf('客厅'));
+    await say('加个人');
+    expect(onCard()).toBe('客厅的结果 · 新中式');
+  },
+);
+
+test.each([
+  ['渲染，窗帘换成白色', '侘寂', '清晨 · 柔光'],
+  ['这间出一张夜晚的效果', '侘寂', '夜晚 · 灯光'],
+  ['这张也换成夜景', '侘寂', '夜晚 · 灯光'],
+  ['渲染成新中式', '新中式', '黄昏 · 暖光'],
+])(
+  'a finished picture keeps its style, also beside later ones of it, unless another is named: %s',
+  async (...asked) => {
+    const [words, 风格, 时段天气] = asked;
+    setCopilotMode('auto');
+    await say('客厅渲成侘寂');
+    const finished = resultOf('客厅');
+    choose(finished);
+    await say('渲成意式轻奢');
+    choose(finished);
+    await say(words);
+    expect([planned(), bought()]).toEqual([[finished], 3]);
+    expect(Object.fromEntries(lastPlan()?.plan.details() ?? [])).toMatchObject({ 风格, 时段天气 });
+  },
+);
+
+test('finished pictures of different styles are not made alike before somebody agrees, unless they have said so', async () => {
+  setCopilotMode('auto');
+  await say('客厅渲成侘寂', '主卧渲成新中式');
+  choose(resultOf('客厅'), resultOf('主卧'));
+  await say('换成夜景');
+  expect(lastPlan()?.plan.notes().join('')).toContain('风格不同');
+  expect([lastPlan()?.phase, bought()]).toEqual(['ready', 2]);
+  await say('都换成侘寂');
+  expect(bought()).toBe(4);
+  await say('换成黄昏');
+  expect([onCard(), bought()]).toEqual([expect.stringContaining('侘寂'), 6]);
+});
 
 test('with one of its pictures selected, 渲染 is of that one, and buys no card for all', async () => {
   select();
@@ -692,8 +762,11 @@ test('也 is as before, and what is done to a room that was rendered is done to 
   expect([planned(), bought()]).toEqual([['厨房'], 2]);
   expect(shown()).toMatchObject({ 风格: '新中式', 时段天气: '夜晚 · 灯光' });
   expect(shown()).not.toHaveProperty('补充要求');
+  // In what it has of its own, it is not as before.
+  await say('主卧也渲成新中式');
+  expect(shown()).toMatchObject({ 风格: '新中式', 时段天气: '黄昏 · 暖光' });
   await say('剩下的也渲了吧');
-  expect([planned(), shown().风格, bought()]).toEqual([['主卧', '次卧', '书房'], '新中式', ROOMS.length]);
+  expect([planned(), shown().风格, bought()]).toEqual([['次卧', '书房'], '新中式', ROOMS.length]);
   setCopilotMode('confirm');
   await say('再把客厅那张放大到4K');
   const pictures = planned()?.flatMap((id) => nodeById(id) ?? []);

@@ -648,7 +648,7 @@ test('what waits is only set off by words that mean nothing else, and after 取�
   await vi.waitFor(() => expect(engine.calls.length).toBe(2));
 });
 
-test('words stop a run, too', async () => {
+test.each(['停，点错了', '停，要法式的'])('words stop a run, too: %s', async (words) => {
   await putSelected(1);
   await say('渲染');
   let answer = () => {};
@@ -656,7 +656,7 @@ test('words stop a run, too', async () => {
   button('确认运行').click();
   await vi.waitFor(() => expect(engine.calls.length).toBe(1));
   const field = document.querySelector<HTMLTextAreaElement>('#copilot-input');
-  if (field) field.value = '停，点错了';
+  if (field) field.value = words;
   field?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
   answer();
   await vi.waitFor(() => expect(status()).toContain('任务已取消'));

@@ -31,7 +31,17 @@ import {
 } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
-import { isChosenSince, isOfRest, isPartMeant, plansOf, read, saidSincePlan, setOffBy, waitingPlan } from './set-off';
+import {
+  isChosenSince,
+  isOfRest,
+  isPartMeant,
+  keptPlansOf,
+  plansOf,
+  read,
+  saidSincePlan,
+  setOffBy,
+  waitingPlan,
+} from './set-off';
 
 const TASKS: Record<PlanKind, string> = {
   render: '多机位渲染',
@@ -76,6 +86,14 @@ export async function send(session: Session, said: string): Promise<void> {
   }
   const waiting = waitingPlan(session);
   const next = setOffBy(reading, session);
+  /** `算了，只要第一张` takes back what waits, also where no other card comes of it. */
+  const takeBack = () => {
+    const isTried = waiting?.isBegun || waiting?.hasFailed || session.isBusy;
+    const isLeft = !isTried && waiting === waitingPlan(session);
+    if (!waiting || !isLeft || !/^(?:算了|不是|不对|错)/.test(typed)) return;
+    dropPlan(session, waiting);
+    session.unanswered ||= waiting.request;
+  };
   const isOfOthers = reading.clauses.every(({ signs }) => /^好?$|余/.test(signs));
   if (isStop && isOfOthers && waiting && !waiting.isBegun && isOfRest(reading.clauses, waiting)) {
     answer(`好的，只做计划里的 ${waiting.plan.pictures.length} 张。${HOW_TO_RUN}`);
@@ -112,8 +130,10 @@ export async function send(session: Session, said: string): Promise<void> {
   } else if (isHalfHeard) {
     answer('这句话我没有全看懂，所以什么也没做。可以说「渲染第 1 张」「放大到 4K」「提取软装」或「做成方案册」。');
   } else {
+    takeBack();
     await talk(session);
   }
+  takeBack();
 }
 
 /**
@@ -163,7 +183,10 @@ function withUnanswered(session: Session, text: string): string {
   session.unanswered = '';
   const joined = `${unanswered}，${text}`;
   if (wishIn(unanswered)) return reading.request?.task === 'render' || wishIn(text) ? joined : text;
-  if (isChoice(reading)) return `${unanswered}，不对，${text}`;
+  // `不对，换个风格`, then `新中式`
+  const last = plansOf(session).at(-1);
+  const isTakenBack = last?.phase === 'done' && !last.isBegun && !isChosenSince(last);
+  if ((isTakenBack && reading.request?.isHalf) || isChoice(reading)) return `${unanswered}，不对，${text}`;
   return isTaskAlone(reading) && !waitingPlan(session) && read(unanswered).request?.isHalf ? joined : text;
 }
 
@@ -182,8 +205,7 @@ async function plan(session: Session, text: string, request: Request, answer: An
   // What is to be otherwise is what was planned, and not what was made before.
   const isAgain = corrected ? !!read(corrected.request).request?.isAgain : request.isAgain;
   const isAsked = whole.isAsked || (request.isAsked && !request.isHalf);
-  // What was given up is forgotten.
-  const works = plansOf(session).filter(({ phase, isBegun }) => isBegun || phase !== 'done');
+  const works = keptPlansOf(session);
   const detected = await detectPlan({ ...whole, isAgain, isAsked }, works, corrected?.plan.saidOf);
   if (isUnclear(detected)) {
     session.unanswered = wanted;
@@ -223,7 +245,9 @@ function goOnWithSelected(session: Session, text: string, answer: Answer): void 
 /** Ends what is under way for whoever says so; answers whether they did. */
 export function stopByWords(session: Session, text: string): boolean {
   const work = plansOf(session).findLast(({ phase }) => phase === 'running');
-  if (!work || !read(text).isStop) return false;
+  const { isStop, clauses } = read(text);
+  // `停，要法式的`
+  if (!work || !(isStop || /^[停误]$/.test(clauses[0]?.signs ?? ''))) return false;
   appendMessage(session, 'user', text.trim());
   stopPlan(session, work);
   return true;

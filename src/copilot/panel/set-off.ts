@@ -1,6 +1,6 @@
 import { selection } from '../../canvas/stage/selection';
-import { contextPictures, lastChoice } from '../context/image-context';
-import type { Session } from '../conversation/sessions';
+import { contextPictures, lastChoice, tellPlanned } from '../context/image-context';
+import { currentSession, type Session } from '../conversation/sessions';
 import type { Clause } from '../intents/clause';
 import { type Assent, isOnlyAgain, type Reading, type Request, readSentence, spokenOf } from '../intents/read-request';
 import type { PlanWork } from '../plans/plan';
@@ -105,6 +105,16 @@ function isAskedBack({ conversation }: Session): boolean {
 export function plansOf({ thread }: Session): PlanWork[] {
   return thread.flatMap((entry) => (entry.kind === 'plan' ? entry.work : []));
 }
+
+/** The same without those that were given up. */
+export function keptPlansOf(session: Session): PlanWork[] {
+  return plansOf(session).filter(({ phase, isBegun }) => isBegun || phase !== 'done');
+}
+
+tellPlanned(() => {
+  const session = currentSession();
+  return session ? keptPlansOf(session).flatMap(({ plan }) => plan.pictures.map(({ id }) => id)) : [];
+});
 
 /** The last plan, while it is to be carried out, or gone on with. */
 export function waitingPlan(session: Session): PlanWork | null {

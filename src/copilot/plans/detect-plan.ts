@@ -95,7 +95,7 @@ export async function detectPlan(
   const passedOver = unheeded(named, atHand);
   const unsure = passedOver && `「${passedOver}」和计划里的 ${order.pictures.length} 张图片可能对不上`;
   const maybeLater = request.isAsked ? '不确定是不是现在就要' : '';
-  return { plan, doubt: unsure || lacking || maybe || untold || maybeLater, unsure, next };
+  return { plan, doubt: unsure || lacking || maybe || untold || drawn.doubt || maybeLater, unsure, next };
 }
 
 /** What is said now is of this; with `then`, of what it was said of then, and what was added since. */

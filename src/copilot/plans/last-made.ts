@@ -8,6 +8,7 @@ import type { GeneratorParams } from '../../generation/recipes/generator-params'
 import { storedContext } from '../../generation/results/generation-context';
 import { madeWith, type Origin, originOf } from '../../generation/results/origin';
 import { isVariantNode } from '../../generation/variants/variant-node';
+import { isDoneSince } from '../context/image-context';
 import type { PlanWork } from './plan';
 import { mannerOf } from './wished-params';
 
@@ -33,8 +34,9 @@ export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
   return { ...graphParamsDefaults(), styleId, styleName, weather, weatherChosen, blocks };
 }
 
-/** Whoever has a finished picture changed once more goes on from the last change. */
+/** Whoever has a finished picture changed once more goes on from the last change, unless they have selected it anew. */
 function newestFor({ way: [picture], photograph, made, mode }: Origin, results: readonly Origin[]) {
+  if (made && !isDoneSince()) return made;
   const isOfIt = ({ way, ...result }: Origin) =>
     made ? way.includes(made) && result.mode === mode : result.photograph === photograph;
   const isOfRoom = ({ way: [result] }: Origin) => !!picture?.vdRoom && result?.vdRoom === picture.vdRoom;

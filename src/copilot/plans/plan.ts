@@ -65,6 +65,8 @@ export interface Plan {
   /** It is wanted beside what was ordered before, and takes the place of none. */
   isAdded?: boolean;
   details(): readonly Detail[];
+  /** Why it waits for a press, also where plans are carried out at once. */
+  doubt?: string;
   /** What the user should know first. */
   notes(): readonly string[];
   /** How its generators are set. */

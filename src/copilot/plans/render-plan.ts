@@ -2,7 +2,9 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
 import { fittedToModel } from '../../generation/recipes/fitting';
 import { USUAL_ENGINE } from '../../generation/recipes/recipe';
+import { originOf } from '../../generation/results/origin';
 import { aliasOf } from '../../providers/registry/model-names';
+import { isDoneSince } from '../context/image-context';
 import type { Request } from '../intents/read-request';
 import { createRenderWorkflowFromIds, renderBatches } from '../workflows/make-workflows';
 import { type ImageTarget, imageTargetForSize, otherTargetForSize } from './image-target';
@@ -19,14 +21,27 @@ function sizeMade(size: string, target: ImageTarget | null): string {
   return made === size ? name : `${name}（当前模型做不出 ${size}）`;
 }
 
-/** What is wanted `也` is made like the last ones, and what is wanted again as it was ordered, also where none of it is there. */
-function paramsBefore({ isAgain, isAlso }: Request, pictures: readonly PlannedPicture[], before?: PlanWork) {
+/** Whether these are finished pictures, and nothing is said of another style for them. */
+function keepsStyle(pictures: readonly PlannedPicture[], { isAlso, looks }: Request): boolean {
+  const isOther = looks.style || (isAlso && !Object.keys(looks).length);
+  const nodes = pictures.flatMap(({ id }) => nodeById(id) ?? []);
+  return !isOther && nodes.length > 0 && nodes.every((node) => originOf(node).made);
+}
+
+/**
+ * What is wanted `也` is made like the last ones, unless it has a style of its own, and what is wanted again as it was ordered, also
+ * where none of it is there. Finished pictures begin with their own recipe.
+ */
+function paramsBefore(request: Request, pictures: readonly PlannedPicture[], before?: PlanWork) {
+  const { isAgain, isAlso, looks } = request;
   const { plan, made, isBegun } = before ?? {};
-  if (isAlso) return plan?.params ? mannerOf(plan.params) : lastMadeWith([]);
-  if (!isAgain) return null;
-  const isUnseen = !isBegun || (!!made?.ids.length && !made.ids.some(nodeById));
+  const isKept = keepsStyle(pictures, request);
+  if (isAlso && !looks.style && !isKept) return plan?.params ? mannerOf(plan.params) : lastMadeWith([]);
+  if (!isAgain && !isKept) return null;
+  const isNew = isKept && !isDoneSince();
+  const isUnseen = !isBegun || (!isNew && !!made?.ids.length && !made.ids.some(nodeById));
   const isOfThese = pictures.every(({ id }) => plan?.pictures.some((each) => each.id === id));
-  return (isUnseen && isOfThese && plan?.params) || lastMadeWith(pictures.map(({ id }) => id));
+  return (isAgain && isUnseen && isOfThese && plan?.params) || lastMadeWith(pictures.map(({ id }) => id));
 }
 
 /** Renders of pictures, `each` so many of one, after the last ones that were planned. */
@@ -39,6 +54,8 @@ export function renderPlan(
   const wished = wishedParams(last ?? graphParamsDefaults(), request, !!last);
   const params = { ...wished, aspect: 'auto', batch: each, concurrency: 4 };
   const { size, styleName, weather, blocks, constraint } = params;
+  const styles = keepsStyle(pictures, request) ? pictures.map(({ id }) => lastMadeWith([id])?.styleName) : [];
+  const doubt = new Set(styles).size > 1 ? `这些图片的风格不同，会统一成「${styleName}」` : '';
   const count = pictures.length * each;
   const batches = renderBatches(pictures.flatMap(({ id }) => nodeById(id) ?? [])).length;
   let target: ImageTarget | null = null;
@@ -61,7 +78,11 @@ export function renderPlan(
       ['结构保持', '开启'],
       ['模型', chosen()?.label ?? '未配置生图模型'],
     ],
-    notes: () => (chosen()?.supports === false ? [`当前模型未声明支持 ${size}，执行后仍需校验实际尺寸。`] : []),
+    doubt,
+    notes: () => [
+      ...(doubt ? [`${doubt}。`] : []),
+      ...(chosen()?.supports === false ? [`当前模型未声明支持 ${size}，执行后仍需校验实际尺寸。`] : []),
+    ],
     better() {
       const other = chosen()?.supports === false ? otherTargetForSize(size) : null;
       const take = () => {
