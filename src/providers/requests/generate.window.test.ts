@@ -481,6 +481,12 @@ test.each<[what: string, late: Answer]>([
   expect(await waysOf(model, [null])).toEqual([CHAT]);
   expect(await waysOf(model, [null], more)).toEqual([EDITS]);
   expect(await waysOf(model, [late, null])).toEqual([CHAT, CHAT]);
+  // Nor of four at once.
+  await waysOf(model, [null], more);
+  answers = Array(4).fill(late);
+  await Promise.allSettled([edit({ model }), edit({ model }), edit({ model }), edit({ model })]);
+  calls.length = 0;
+  expect(await waysOf(model, [null])).toEqual([CHAT]);
 });
 
 test.each<[what: string, status: number]>([
@@ -491,6 +497,9 @@ test.each<[what: string, status: number]>([
   answers = [{ status, text: saying(what) }, { status: 404 }];
   await edit({ model: 'Seedream 5.0' });
   expect(calls.map(({ url }) => url.replace(/.*example\//, ''))).toEqual([`v1/${EDITS}`, EDITS, `v1/${EDITS}`]);
+  // Where nothing else is found, either, the address is wrong.
+  answers = Array(50).fill({ status: 404, text: saying('Resource not found') });
+  await expect(edit({ model: 'Seedream 5.0' })).rejects.toMatchObject({ failure: 'address' });
 });
 
 test('where an order has come to nothing, none is placed again before all other ways', async () => {

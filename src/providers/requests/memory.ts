@@ -28,7 +28,7 @@ const [BLIND, COSTLY] = [4, Number.POSITIVE_INFINITY];
 /** It does against these ways and paths of a maker, until the application closes. */
 const doubts = new Map<string, number>();
 
-/** These have given a picture since the application began, and no other way had to be tried because of them since. */
+/** These have given a picture since the application began, and no other way has done so in their place since. */
 const proven = new Set<string>();
 
 /** Another service, or another model, may not look at the pictures that come on this way, and draw without them. */
@@ -36,8 +36,9 @@ export function rememberedRoute(maker: Maker): string | null {
   return asText(makersOf(maker)[nameOf(maker)]) || null;
 }
 
-/** The next call begins where this one has had its picture: on the same way, below the same path. */
-export function rememberSuccess(maker: Maker, route: Route, line: string): void {
+/** The next call begins where this one has had its picture, after these had failed: on the same way, below the same path. */
+export function rememberSuccess(maker: Maker, route: Route, line: string, failed: readonly Route[]): void {
+  for (const each of failed) proven.delete(placeOf(maker, each));
   const { id, baseURL } = maker;
   const base = withoutSlash(baseURL);
   const path = line.startsWith(base) && !isMirrorUrl(line) ? line.slice(base.length) : '';
@@ -66,7 +67,6 @@ export function rememberFailures(maker: Maker, route: Route, failures: EngineErr
     const hasEnded = !isSound && failures.some(({ endsOrder }) => endsOrder);
     doubts.set(place, hasEnded ? COSTLY : (doubts.get(place) ?? 0) + 1);
   }
-  if (failures.every(({ failure }) => OF_THE_WAY.includes(failure))) proven.delete(placeOf(maker, route));
   return isMissing;
 }
 

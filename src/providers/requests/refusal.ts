@@ -23,18 +23,18 @@ export function refusalIn(reply: ServiceReply, who: string, nowhere?: string): E
   const whole = errorDetail(reply).slice(0, MOST_READ);
   const detail = whole.slice(0, LONGEST_DETAIL);
   const isPage = isAnswer && (isWebPage(text) || !isFine(reply));
-  let failure = isPage ? 'address' : refusalOf(status, whole);
+  const failure = isPage ? 'address' : refusalOf(status, whole);
   // An answer without a word can be that of a server that has broken down over the picture.
   const isMute = isAnswer && !whole.trim();
   const isOfAddress = isWebPage(text) || (!isMute && NO_ADDRESS.test(whole));
-  // What else is not found is among what was sent.
-  if (failure === 'address' && !isPage && !isOfAddress) failure = 'unfit';
   const saysSo = failure === 'unable' || (failure === 'address' && isOfAddress);
   let { worked = 0 } = reply;
   if (saysSo && worked <= LATEST_TO_SAY_SO) worked = 0;
   if (namesTask(text)) worked = Number.POSITIVE_INFINITY;
   const said = `返回${isAnswer ? '错误' : ` ${status}`}${detail && `：${detail}`}`;
   const reason = refused(failure, { status, worked, inProxy, message: who + said });
+  // What else is not found can be what was sent: another form of that may do below the same path.
+  if (failure === 'address' && !isPage && !isOfAddress) return Object.assign(reason, { said: 'unfit' });
   if (reason.failure !== 'address') return reason;
   const message = isPage ? '地址返回的是网页不是接口，请检查接口地址' : status === 404 && nowhere;
   return message ? new EngineError('address', message) : reason;

@@ -55,7 +55,7 @@ export async function askForPicture(
         const picture = await attempt({ engine, prepared, route, line, limit, waiting });
         logBoot(`[image] 路由=${route} 返回=${picture.address}`);
         if (isMirrorUrl(line)) logBoot(`[image] 主线路不通，已自动切到dov备用线路 ${new URL(line).host}`);
-        rememberSuccess(maker, route, line);
+        rememberSuccess(maker, route, line, routes.slice(0, routes.indexOf(route)));
         return picture;
       } catch (failure) {
         if (!(failure instanceof EngineError)) throw failure;
