@@ -481,12 +481,16 @@ test.each<[what: string, late: Answer]>([
   expect(await waysOf(model, [null])).toEqual([CHAT]);
   expect(await waysOf(model, [null], more)).toEqual([EDITS]);
   expect(await waysOf(model, [late, null])).toEqual([CHAT, CHAT]);
-  // Nor of four at once.
-  await waysOf(model, [null], more);
-  answers = Array(4).fill(late);
-  await Promise.allSettled([edit({ model }), edit({ model }), edit({ model }), edit({ model })]);
-  calls.length = 0;
-  expect(await waysOf(model, [null])).toEqual([CHAT]);
+  // Nor four at once, which are drawn on another way then.
+  const seedream = { model: 'Seedream 5.0' };
+  expect([await waysOf(seedream.model, [null]), await waysOf(seedream.model, [null], more)]).toEqual([
+    [EDITS],
+    [EDITS],
+  ]);
+  answers = Array(16).fill({ ...late, worked: 0 });
+  await Promise.all([edit(seedream), edit(seedream), edit(seedream), edit(seedream)]);
+  expect(calls.splice(0).at(-1)?.url).toContain(CHAT);
+  expect(await waysOf(seedream.model, [null])).toEqual([EDITS]);
 });
 
 test.each<[what: string, status: number]>([
