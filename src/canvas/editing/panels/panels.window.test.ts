@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import type { Card } from '../../cards/card';
@@ -13,13 +13,13 @@ import { registerNodeKind } from '../../stage/node-kinds';
 import { nodeById, nodes } from '../../stage/node-list';
 import { seenRect } from '../../stage/scene/hand';
 import { selection } from '../../stage/selection';
-import { wrap } from '../../stage/stage';
+import { mount, wrap } from '../../stage/stage';
 import { nextFrame, putCard } from '../../stage/test-canvas';
 import { mouse } from '../../stage/test-mouse';
 import { isWithin } from '../../stage/view/boxes';
 import { seenWorld } from '../../stage/view/on-screen';
 import { panelsWorld } from '../../stage/view/panels-world';
-import { rafSync, setView } from '../../stage/view/view';
+import { followView, rafSync, setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes, putNode } from '../../test-nodes';
 import { select, setSelection } from '../selection/selection';
@@ -262,6 +262,20 @@ test('panels far from the view are left out, and are there as soon as a pan brin
   await mouse.move(-2300, 50);
   expect(shown()).toEqual([false, false, true]);
   await mouse.release(-2300, 50);
+});
+
+test('a panel is there as soon as the window is large enough for it', async () => {
+  await put('a', 1000, 100);
+  const rest = new Promise((resolve) => followView('settled', resolve));
+  setView({ x: 0, y: 0, scale: 1 });
+  await rest;
+  const isShown = () => inPanel('.field').checkVisibility();
+  expect(isShown()).toBe(false);
+  mount().style.width = '1300px';
+  onTestFinished(() => {
+    mount().style.width = '800px';
+  });
+  await vi.waitFor(() => expect(isShown()).toBe(true));
 });
 
 test('ports are as large on a panel that a pan brings in after a zoom as on one that was there', async () => {
