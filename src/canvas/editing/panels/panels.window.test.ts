@@ -15,7 +15,7 @@ import { seenRect } from '../../stage/scene/hand';
 import { selection } from '../../stage/selection';
 import { mount, wrap } from '../../stage/stage';
 import { nextFrame, putCard } from '../../stage/test-canvas';
-import { mouse } from '../../stage/test-mouse';
+import { dragByTouch, mouse } from '../../stage/test-mouse';
 import { isWithin } from '../../stage/view/boxes';
 import { seenWorld } from '../../stage/view/on-screen';
 import { panelsWorld } from '../../stage/view/panels-world';
@@ -149,6 +149,41 @@ test('the keyboard leads into panels, also out of view, and back to the canvas',
   inPanel('#vd-node-panel-far input').focus();
   expect(inPanel('#vd-node-panel-far input').getBoundingClientRect().x).toBeGreaterThan(400);
   drawer.remove();
+});
+
+test('what cannot be read is not pressed: from afar, a panel is selected, dragged and deleted wherever it is held', async () => {
+  const node = await put('a', 100, 100);
+  const [button, field] = [inPanel('.ni-head button'), inPanel('.field')];
+  let pressed = 0;
+  button.addEventListener('click', () => (pressed += 1));
+  const press = async (part: HTMLElement, across = 0) => {
+    const { x, y, width, height } = part.getBoundingClientRect();
+    await mouse.press(x + width / 2, y + height / 2);
+    if (across) await mouse.move(x + width / 2 + across, y + height / 2);
+    await mouse.release(x + width / 2 + across, y + height / 2);
+  };
+  setView({ x: 0, y: 0, scale: 0.4 });
+  await press(button);
+  expect(pressed).toBe(1);
+  await press(field);
+  expect(document.activeElement).toBe(field);
+
+  setView({ x: 0, y: 0, scale: 0.3 });
+  for (const part of [button, field]) {
+    select();
+    await press(part);
+    expect([pressed, selection()]).toEqual([1, [node]]);
+    await press(part, 30);
+    expect(node.x()).toBe(200);
+    await userEvent.keyboard('{Control>}z{/Control}');
+    await vi.waitFor(() => expect(node.x()).toBe(100));
+  }
+  const { x, y } = field.getBoundingClientRect();
+  await dragByTouch([x + 5, y + 2], [x + 65, y + 2]);
+  await vi.waitFor(() => expect(node.x()).toBe(300));
+  button.focus();
+  await userEvent.keyboard('{Enter}{Delete}');
+  expect([pressed, node.visible()]).toEqual([1, false]);
 });
 
 test('with Alt, a copy is dragged off the panel', async () => {
