@@ -20,7 +20,16 @@ import { commandEntry, registerCanvasMenu } from './menu/menu-offers';
 import { startNodeReferences } from './node-references';
 import { forgetShadows } from './scene/card-shadow';
 import { startScene } from './scene/start-scene';
-import { colorTransformer, ensureStageSize, followLostDrawing, followScreenRatio, init, layers, mount } from './stage';
+import {
+  colorTransformer,
+  ensureStageSize,
+  followLostDrawing,
+  followScreenRatio,
+  followStageSize,
+  init,
+  layers,
+  mount,
+} from './stage';
 import { stageStats } from './stage-stats';
 import { startTextures } from './textures/start-textures';
 import { fitView } from './view/fitting';
@@ -57,6 +66,8 @@ export function startStage(): void {
   registerCanvasMenu(() => [{ ...commandEntry('fit'), section: 'view' }]);
   registerRuntimeStats(stageStats);
   new ResizeObserver(ensureStageSize).observe(mount());
+  // What a larger window shows is there without a zoom.
+  followStageSize(scheduleViewportSettle);
   followMutations('overlays', rafSync);
   followTheme(drawAnew);
   followLostDrawing(drawAnew);

@@ -292,6 +292,25 @@ test('a link fills in what the user has not written; an answer for an earlier li
   expect(live().vdSoft.items[0]).toMatchObject({ link: PRODUCT.link, brand: '新牌', price: 3500 });
 });
 
+test.each([
+  [
+    '【淘宝】7天无理由退货 https://e.tb.cn/h.gX2?tk=a1 CZ3452 「云朵沙发」点击链接直接打开',
+    'https://e.tb.cn/h.gX2?tk=a1',
+  ],
+  ['【京东】https://3.cn/2-abc「云朵沙发」点击链接直接打开', 'https://3.cn/2-abc'],
+  [' https://shop.example/沙发 ', 'https://shop.example/沙发'],
+])('the address is taken out of what a shop has copied: %s', async (copied, address) => {
+  const asked: string[] = [];
+  answers['product:read'] = ({ url }: { url: string }) => asked.push(url) && { ok: true, ...PRODUCT, link: '' };
+  answers['product:saveImage'] = () => saved;
+  openSoftEditor(await putList({ name: '沙发' }));
+  await page.getByLabelText('商品链接').fill(copied);
+  await page.getByLabelText('备注').click();
+  await expect.element(page.getByLabelText('单价')).toHaveValue('3999');
+  await press('保存');
+  expect([asked, live().vdSoft.items[0]?.link]).toEqual([[address], address]);
+});
+
 test('a product goes with its link, and what the user has written stays', async () => {
   const product = { link: 'https://shop.example/1', productImage: 'sofa.jpg', fetched: { brand: '云朵', price: 99 } };
   openSoftEditor(await putList({ name: '沙发', brand: '云朵', price: 88, ...product }));

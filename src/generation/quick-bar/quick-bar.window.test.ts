@@ -7,7 +7,9 @@ import { connect } from '../../canvas/graph/open-graph';
 import type { ImageNode } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { undo } from '../../canvas/stage/history/history';
-import { transformer } from '../../canvas/stage/stage';
+import { workOn } from '../../canvas/stage/node-work/node-work';
+import { selection } from '../../canvas/stage/selection';
+import { mount, transformer } from '../../canvas/stage/stage';
 import { visualNodeRect } from '../../canvas/stage/view/boxes';
 import { openTestNodes, toasts } from '../../canvas/test-nodes';
 import { openTestEngine, picture } from '../../orders/test-engine';
@@ -123,6 +125,14 @@ test('a result is made anew from its corner, unless it is locked', async () => {
   await button('锁定当前结果').click();
   expect([result.vdConfirmed, button('重绘此张').query()]).toEqual([true, null]);
   await button('已锁定 · 点击解锁').click();
+
+  // The first of two clicks on the picture brings the button under the pointer.
+  const { x, y } = button('重绘此张').element().getBoundingClientRect();
+  select(room);
+  await userEvent.dblClick(mount(), { position: { x: x + 5, y: y + 5 }, force: true });
+  await vi.waitFor(() => expect(document.querySelector('#lightbox-stage')?.checkVisibility()).toBe(true));
+  expect([selection(), workOn(result)]).toEqual([[result], undefined]);
+  await userEvent.keyboard('{Escape}');
 
   let answer = (_: ReturnType<typeof picture>) => {};
   engine.fates = [

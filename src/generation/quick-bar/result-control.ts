@@ -3,6 +3,7 @@ import { changeFields } from '../../canvas/editing/history/fields';
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { followNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
 import { seenRect } from '../../canvas/stage/scene/hand';
 import { guarded } from '../../shell/guarded';
@@ -13,14 +14,25 @@ import { collapseMediaQuickBar, FROM_EDGE, fitOf, standOnPicture } from './quick
 
 const control = document.createElement('div');
 
-/** The selected result. */
+/** The selected result, and whether anything of the control has been pressed since it is there. */
 let result: ImageNode | null = null;
+let isPressed = false;
 
 /** In the corner of the selected result, it is kept as it is, or made anew. */
 export function startResultControl(): void {
   Object.assign(control, { id: 'vd-generated-result-control', role: 'group', ariaLabel: '生成结果' });
   standOnPicture(control, syncGeneratedResultControl, place);
   followNodeWork(syncGeneratedResultControl);
+  control.addEventListener('click', keepSecondClick, { capture: true });
+}
+
+/** The first of two clicks can bring a button under the pointer. The second one is the picture's, too, and presses nothing. */
+function keepSecondClick(event: MouseEvent): void {
+  if (event.detail > 1) {
+    event.stopPropagation();
+    if (result && !isPressed) nodeKind(result.vdType)?.open?.(result);
+  }
+  isPressed = true;
 }
 
 /** Whether a result can be made anew now. */
@@ -31,7 +43,9 @@ function canRerollGeneratedImage(node: CanvasNode): boolean {
 
 function syncGeneratedResultControl(): void {
   const node = activeMediaNode();
+  const before = result;
   result = node && isImageNode(node) && generationResultContext(node) ? node : null;
+  if (result !== before) isPressed = false;
   control.classList.toggle('hidden', !result);
   if (!result) return;
   const shown = result;

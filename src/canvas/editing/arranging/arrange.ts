@@ -10,7 +10,7 @@ import { comingBoxes, groupPlace } from '../../stage/view/free-place';
 import { seenWorld } from '../../stage/view/on-screen';
 import type { Point } from '../../stage/view/view';
 import { spatialSelectionOrder } from '../selection/reading-order';
-import { bringForward, setSelection } from '../selection/selection';
+import { bringForward } from '../selection/selection';
 import { dependencyLayout } from './dependency-layout';
 import { allLinks, pairsOf } from './feeding-pairs';
 import { moveNodes } from './moving';
@@ -58,8 +58,7 @@ export function autoLayoutGraph(wanted: readonly CanvasNode[] = selection()): vo
  * Puts the selection in order: pictures in a grid, each with its own results, where they cover no others; anything else by
  * what it feeds.
  */
-export function arrangeSelected(): void {
-  const selected = selection();
+export function arrangeSelected(selected: readonly CanvasNode[] = selection()): void {
   if (selected.length < 2) {
     autoLayoutGraph(arrangeableNodes());
   } else if (selected.every(isPictureNode)) {
@@ -74,17 +73,12 @@ export function arrangeSelected(): void {
   }
 }
 
-/** Puts the selection in order from the tool rail, which has all of the canvas in order when nothing is chosen. */
+/** Puts the selection in order from the tool rail or, when nothing is chosen, all of the canvas, which selects none of it. */
 export function arrangeCanvas(): void {
-  if (selection().length < 2) {
-    const all = arrangeableNodes();
-    if (all.length < 2) {
-      say('至少需要两个节点', true);
-      return;
-    }
-    setSelection(spatialSelectionOrder(all));
-  }
-  arrangeSelected();
+  const isChoice = selection().length > 1;
+  const nodes = isChoice ? selection() : spatialSelectionOrder(arrangeableNodes());
+  if (nodes.length < 2) say('至少需要两个节点', true);
+  else arrangeSelected(nodes);
 }
 
 /** Lines the selection up along its upper or its left edge, with even gaps. */

@@ -63,7 +63,10 @@ test('many pictures are arranged in rows, the results of each as they stood besi
   await put('a2', 9000, 900, 'a');
   await put('a3', 8000, 1800, 'a');
   await put('a1', 8000, 900, 'a');
+  setSelection(canvasNodes().slice(0, 1));
   arrangeCanvas();
+  // What the user does next is not for all of them.
+  expect(selection()).toEqual(canvasNodes().slice(0, 1));
   const { a1, a2, a3, ...others } = places();
   expect([a1, a2, a3]).toEqual([
     [672, 0],

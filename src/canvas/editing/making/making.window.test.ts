@@ -164,6 +164,13 @@ test('one that takes several pictures gets all that are selected, unless the men
   await choose('新建看板节点');
   await expect.poll(() => opened).toHaveLength(3);
   expect(edges().slice(3)).toEqual([`one photos ${opened[2]}`, `two photos ${opened[2]}`]);
+
+  // So it does at the end of a line that is drawn from the second one.
+  setSelection([one, two]);
+  await drag(150, 350, 300, 500);
+  await choose('看板');
+  await expect.poll(() => opened).toHaveLength(4);
+  expect(edges().slice(5)).toEqual([`one photos ${opened[3]}`, `two photos ${opened[3]}`]);
 });
 
 test('without a project nothing is made', async () => {

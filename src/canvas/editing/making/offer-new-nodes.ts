@@ -44,7 +44,11 @@ export function offerNewNodes(): void {
   registerDownstreamNodes((source, { x, y }) =>
     creatable()
       .filter((kind) => takes(kind, source) && suits(kind, source))
-      .map((kind) => entry(kind, { from: [source], at: ({ height }) => ({ x, y: y - height / 2 }) })),
+      .map((kind) => {
+        // As from the node's own menu: what stands there is made for all that is selected.
+        const from = kind.create.besides ? meantWith(kind, source) : [source];
+        return entry(kind, { beside: source, from, at: ({ height }) => ({ x, y: y - height / 2 }) });
+      }),
   );
   registerUpstreamNodes((target, { x, y }) =>
     creatable()

@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import type { Card } from '../../cards/card';
@@ -13,13 +13,13 @@ import { registerNodeKind } from '../../stage/node-kinds';
 import { nodeById, nodes } from '../../stage/node-list';
 import { seenRect } from '../../stage/scene/hand';
 import { selection } from '../../stage/selection';
-import { wrap } from '../../stage/stage';
+import { mount, wrap } from '../../stage/stage';
 import { nextFrame, putCard } from '../../stage/test-canvas';
-import { mouse } from '../../stage/test-mouse';
+import { dragByTouch, mouse } from '../../stage/test-mouse';
 import { isWithin } from '../../stage/view/boxes';
 import { seenWorld } from '../../stage/view/on-screen';
 import { panelsWorld } from '../../stage/view/panels-world';
-import { rafSync, setView } from '../../stage/view/view';
+import { followView, rafSync, setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes, putNode } from '../../test-nodes';
 import { select, setSelection } from '../selection/selection';
@@ -151,6 +151,41 @@ test('the keyboard leads into panels, also out of view, and back to the canvas',
   drawer.remove();
 });
 
+test('what cannot be read is not pressed: from afar, a panel is selected, dragged and deleted wherever it is held', async () => {
+  const node = await put('a', 100, 100);
+  const [button, field] = [inPanel('.ni-head button'), inPanel('.field')];
+  let pressed = 0;
+  button.addEventListener('click', () => (pressed += 1));
+  const press = async (part: HTMLElement, across = 0) => {
+    const { x, y, width, height } = part.getBoundingClientRect();
+    await mouse.press(x + width / 2, y + height / 2);
+    if (across) await mouse.move(x + width / 2 + across, y + height / 2);
+    await mouse.release(x + width / 2 + across, y + height / 2);
+  };
+  setView({ x: 0, y: 0, scale: 0.4 });
+  await press(button);
+  expect(pressed).toBe(1);
+  await press(field);
+  expect(document.activeElement).toBe(field);
+
+  setView({ x: 0, y: 0, scale: 0.3 });
+  for (const part of [button, field]) {
+    select();
+    await press(part);
+    expect([pressed, selection()]).toEqual([1, [node]]);
+    await press(part, 30);
+    expect(node.x()).toBe(200);
+    await userEvent.keyboard('{Control>}z{/Control}');
+    await vi.waitFor(() => expect(node.x()).toBe(100));
+  }
+  const { x, y } = field.getBoundingClientRect();
+  await dragByTouch([x + 5, y + 2], [x + 65, y + 2]);
+  await vi.waitFor(() => expect(node.x()).toBe(300));
+  button.focus();
+  await userEvent.keyboard('{Enter}{Delete}');
+  expect([pressed, node.visible()]).toEqual([1, false]);
+});
+
 test('with Alt, a copy is dragged off the panel', async () => {
   const node = await put('a', 100, 100);
   const from = grip('a');
@@ -262,6 +297,20 @@ test('panels far from the view are left out, and are there as soon as a pan brin
   await mouse.move(-2300, 50);
   expect(shown()).toEqual([false, false, true]);
   await mouse.release(-2300, 50);
+});
+
+test('a panel is there as soon as the window is large enough for it', async () => {
+  await put('a', 1000, 100);
+  const rest = new Promise((resolve) => followView('settled', resolve));
+  setView({ x: 0, y: 0, scale: 1 });
+  await rest;
+  const isShown = () => inPanel('.field').checkVisibility();
+  expect(isShown()).toBe(false);
+  mount().style.width = '1300px';
+  onTestFinished(() => {
+    mount().style.width = '800px';
+  });
+  await vi.waitFor(() => expect(isShown()).toBe(true));
 });
 
 test('ports are as large on a panel that a pan brings in after a zoom as on one that was there', async () => {

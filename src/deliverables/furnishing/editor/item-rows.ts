@@ -122,6 +122,11 @@ function amount({ id }: SoftItem, { name, sign, value, write }: Amount): Templat
 }
 
 function link(item: SoftItem, { changeItem, lookUp }: Editing): TemplateResult {
+  const take = () => {
+    const address = addressIn(item.link);
+    changeItem(item, { link: address });
+    return lookUp(item, address);
+  };
   return html`
     <input
       class="field link"
@@ -129,7 +134,7 @@ function link(item: SoftItem, { changeItem, lookUp }: Editing): TemplateResult {
       placeholder="粘贴商品链接，自动读取价格、品牌与商品图"
       .value=${item.link}
       @input=${(event: Event) => changeItem(item, { link: written(event) })}
-      @change=${() => guarded(() => lookUp(item, item.link.trim()))}
+      @change=${() => guarded(take)}
     />
   `;
 }
@@ -147,6 +152,11 @@ function productPicture({ productThumb, productImage }: SoftItem): string {
   if (productThumb.startsWith('data:image/')) return productThumb;
   const project = projectScope()?.project;
   return productImage && project ? pictureAddress(project.path, productImage) : '';
+}
+
+/** What a shop's application copies has words around the address, with or without a blank between them. */
+function addressIn(text: string): string {
+  return /https?:\/\/[^\s「」【】（），。]+/i.exec(text)?.[0] ?? text.trim();
 }
 
 /** Also of "1,280元" and "1.2万", and of the wide digits of Chinese keyboards. */
