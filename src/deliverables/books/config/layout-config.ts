@@ -21,10 +21,10 @@ export interface LayoutItem extends SeenPicture {
   made?: boolean | undefined;
 }
 
-/** A picture that has gone from a book, and for which somebody has written. */
+/** A picture that has gone from a book: words that were written for it go over to another one. */
 export interface GonePicture extends Partial<Pick<LayoutItem, 'photograph' | 'made' | 'room'>> {
   id: string;
-  /** The one that has come under its words in its place. */
+  /** The one that has come in its place. */
   next?: string | undefined;
 }
 

@@ -71,10 +71,9 @@ export function setLayoutPageCopy(layout: LayoutConfig, page: LayoutPage, { titl
   const copies = copiesOf(layout);
   const copy = wordsOnPages(layout, copies).get(page.start);
   const keys = page.items.map(keyOf);
-  const now = presentKeys(layout);
   // Who goes on with a text has the whole page before him.
   const next = copy
-    ? { ...copy, ...words, pictures: distinct([...copy.pictures.map((key) => now(key) ?? key), ...keys]) }
+    ? { ...copy, ...words, pictures: distinct([...copy.pictures.map(lastOf(layout)), ...keys]) }
     : newCopy(layout, keys, words);
   const others = copies.filter((each) => each !== copy);
   layout.pageCopy = placed(saysSomething(next) ? [next, ...others] : others, layout);
@@ -83,13 +82,14 @@ export function setLayoutPageCopy(layout: LayoutConfig, page: LayoutPage, { titl
 /** The words of a book with a new text for these pictures, in place of the one that stands on their page. */
 export function withCopyFor(layout: LayoutConfig, pictures: readonly string[], words: PageWords): LayoutPageCopy[] {
   const copies = copiesOf(layout);
-  const now = presentKeys(layout);
-  const keys = new Set(pictures.flatMap((key) => now(key) ?? []));
-  const count = ({ items }: MediaPage) => items.filter((item) => keys.has(keyOf(item))).length;
-  const [page] = layoutMediaPages(layout).toSorted((one, other) => count(other) - count(one));
+  const last = lastOf(layout);
+  const wanted = new Set(pictures.map(last));
+  const own = ({ items }: MediaPage) => items.map(keyOf).filter((key) => wanted.has(key));
+  const [page] = layoutMediaPages(layout).toSorted((one, other) => own(other).length - own(one).length);
   const earlier = page && wordsOnPages(layout, copies).get(page.start);
-  const isReplaced = (copy: KnownCopy) => copy === earlier && copy.pictures.some((key) => keys.has(now(key) ?? ''));
-  return placed([newCopy(layout, pictures, words), ...copies.filter((copy) => !isReplaced(copy))], layout);
+  const isReplaced = page && earlier?.pictures.some((key) => own(page).includes(last(key)));
+  const others = isReplaced ? copies.filter((copy) => copy !== earlier) : copies;
+  return placed([newCopy(layout, pictures, words), ...others], layout);
 }
 
 function newCopy({ items }: LayoutConfig, pictures: readonly string[], words: PageWords): KnownCopy {
@@ -149,20 +149,20 @@ function copiesOf(layout: LayoutConfig): KnownCopy[] {
 /** In the order of the pictures. Words of which no picture is left stay, for when one is back. */
 function placed(copies: readonly KnownCopy[], book: LayoutConfig): LayoutPageCopy[] {
   const places = new Map(book.items.map((item, place) => [keyOf(item), place]));
-  const now = presentKeys(book);
+  const last = lastOf(book);
   return inOrder(
     copies.map((copy) => {
-      const [start = -1] = copy.pictures.flatMap((key) => places.get(now(key) ?? '') ?? []).toSorted((a, b) => a - b);
+      const [start = -1] = copy.pictures.flatMap((key) => places.get(last(key)) ?? []).toSorted((a, b) => a - b);
       return { ...copy, start };
     }),
   );
 }
 
 /**
- * Whoever renders a room again keeps its words: where a picture has gone, one comes under them that is new to the book, unless
- * somebody has written for it.
+ * What has gone from a book that gets these pictures, and what has come in its place. Whoever renders a room again keeps its
+ * words: for each picture that has gone, one comes under them that is newer than they are, and that nobody has written for.
  */
-function goneFrom(book: LayoutConfig, copies: readonly KnownCopy[], items: readonly LayoutItem[]): GonePicture[] {
+function goneFrom(book: LayoutConfig, copies: readonly KnownCopy[], items: LayoutItem[]): GonePicture[] {
   const there = new Set(items.map(keyOf));
   const texts = copies.filter(saysSomething);
   // Earlier versions have noted with each text what had gone of its pictures, each before its photograph.
@@ -174,17 +174,18 @@ function goneFrom(book: LayoutConfig, copies: readonly KnownCopy[], items: reado
     return { id: keyOf(item), photograph, made, room };
   });
   const known = new Map([...noted, ...(book.gone ?? []), ...left].map((each) => [each.id, each]));
-  const gone = [...known.values()].filter(({ id }) => !there.has(id));
-  const taken = new Set([...texts.flatMap(({ pictures }) => pictures), ...gone.map(({ next }) => next)]);
-  return gone.map((each) => {
-    if (each.next && there.has(each.next)) return each;
-    const own = texts.filter(({ pictures }) => pictures.includes(each.id));
+  const gone = new Map([...known].filter(([id]) => !there.has(id)));
+  const last = lastOf({ items, gone: [...gone.values()] });
+  const taken = new Set(texts.flatMap(({ pictures }) => [...pictures, ...pictures.map(last)]));
+  for (const [id, own] of grouped(texts.flatMap((text) => text.pictures.map((key) => [last(key), text] as const)))) {
+    const each = gone.get(id);
     const isNew = (key: string) => !taken.has(key) && own.some(({ beside }) => !beside?.includes(key));
-    const heir = items.find((item) => showsAgain(item, each) && isNew(keyOf(item)));
-    const next = heir && keyOf(heir);
-    taken.add(next);
-    return { ...each, next };
-  });
+    const heir = each && items.find((item) => showsAgain(item, each) && isNew(keyOf(item)));
+    if (!heir) continue;
+    taken.add(keyOf(heir));
+    gone.set(id, { ...each, next: keyOf(heir) });
+  }
+  return [...gone.values()];
 }
 
 /** Whether a picture shows what one showed that has gone: by its photograph or, where it had none, by its room. */
@@ -195,11 +196,16 @@ function showsAgain(picture: LayoutItem, { id, photograph, made, room = '' }: Go
   return (made || !photograph) && picture.made !== false && room.trim() !== '' && picture.room.trim() === room.trim();
 }
 
-/** Answers which picture of a book now stands where this one has stood; undefined where none does. */
-function presentKeys({ items, gone = [] }: LayoutConfig): (key: string) => string | undefined {
-  const there = new Set(items.map(keyOf));
+/** Answers which picture has last stood in the place of this one: what has come for it can go as well. */
+function lastOf({ items, gone = [] }: Pick<LayoutConfig, 'items' | 'gone'>): (key: string) => string {
   const heirs = new Map(gone.map(({ id, next }) => [id, next]));
-  return (key) => [key, heirs.get(key)].find((each) => each && there.has(each));
+  for (const item of items) heirs.delete(keyOf(item));
+  return (key) => {
+    let last = key;
+    // A file can name them in a circle.
+    for (let steps = heirs.size; steps > 0 && heirs.get(last); steps -= 1) last = heirs.get(last) ?? last;
+    return last;
+  };
 }
 
 /**
@@ -208,29 +214,30 @@ function presentKeys({ items, gone = [] }: LayoutConfig): (key: string) => strin
  * of them are there, they have a page, unless other words stand on each.
  */
 function wordsOnPages(layout: LayoutConfig, copies = copiesOf(layout)): Map<number, KnownCopy> {
-  const now = presentKeys(layout);
+  const there = new Set(layout.items.map(keyOf));
+  const last = lastOf(layout);
   const texts = copies.filter(saysSomething).map((copy) => {
-    const isWhole = !!copy.beside && copy.pictures.every(now);
-    return { copy, keys: new Set(copy.pictures.map(now)), isWhole };
+    const keys = new Set(copy.pictures.map(last));
+    return { copy, keys, isWhole: !!copy.beside && [...keys].every((key) => there.has(key)) };
   });
   const told = new Set(texts.flatMap(({ keys }) => [...keys]));
   // Earlier versions have noted an empty text for each page without words.
   const silent = [layout.silent ?? [], ...copies.flatMap((copy) => (saysSomething(copy) ? [] : [copy.pictures]))];
-  const others = silent.map((keys) => new Set(keys.filter((key) => !told.has(key))));
+  const others = silent.map((keys) => ({ copy: null, keys: keys.filter((key) => !told.has(key)), isWhole: false }));
+  const owners = grouped([...texts, ...others].flatMap((text) => [...text.keys].map((key) => [key, text] as const)));
   const claims = layoutMediaPages(layout).flatMap(({ items, start }) => {
-    const count = (keys: ReadonlySet<string | undefined>) => items.filter((item) => keys.has(keyOf(item))).length;
-    const most = Math.max(...[...texts.map(({ keys }) => keys), ...others].map(count));
-    return texts.flatMap(({ copy, keys, isWhole }) => {
-      const [own, first] = [count(keys), items.findIndex((item) => keys.has(keyOf(item)))];
-      return own > 0 && (isWhole || own === most) ? { copy, start, own, all: items.length, place: start + first } : [];
-    });
+    const here = items.flatMap((item) => (owners.get(keyOf(item)) ?? []).map((text) => [text, item] as const));
+    const counts = [...grouped(here)].map(([text, { length: own }]) => ({ ...text, own }));
+    const most = Math.max(...counts.map(({ own }) => own));
+    return counts.flatMap(({ copy, isWhole, own }) =>
+      copy && (isWhole || own === most) ? { copy, start, own, all: items.length } : [],
+    );
   });
   // Those that have fewer pages to choose from go first.
   const choice = grouped(claims.map(({ copy, start }) => [copy, start]));
   const choices = ({ copy }: { copy: KnownCopy }) => (copy.beside && choice.get(copy)?.length) || 0;
   const inTurn = claims.toSorted(
-    (one, other) =>
-      other.own - one.own || one.all - other.all || choices(one) - choices(other) || one.place - other.place,
+    (one, other) => other.own - one.own || one.all - other.all || choices(one) - choices(other),
   );
   const found = new Map<number, KnownCopy>();
   const taken = new Set<KnownCopy>();

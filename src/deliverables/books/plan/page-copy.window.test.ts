@@ -226,6 +226,7 @@ const goes =
 const columns =
   (count: number): Change =>
   (book) => ({ ...book, columns: count });
+const lastFirst: Change = (book) => withItems(book, [...book.items.slice(-1), ...book.items.slice(0, -1)]);
 /** Writes for the page that begins with a picture. */
 const write =
   (name: string, title: string): Change =>
@@ -237,6 +238,7 @@ const write =
     return next;
   };
 const FOUR = '客1 客2 客3 客4 卧1 卧2 卧3 卧4 书1 书2 书3 书4';
+const again = (run: string) => FOUR.replaceAll(/\d/g, (place) => place + run);
 const ALL = [write('客1', '客'), write('卧1', '卧'), write('书1', '书')];
 const NONE = '空间叙事';
 
@@ -244,8 +246,18 @@ test.each<[string, string, Change[], string[]]>([
   [
     'the only picture of a page is moved onto another one',
     '客1 客2 客3 客4 卧1',
-    [write('卧1', '卧'), (book) => withItems(book, [...book.items.slice(4), ...book.items.slice(0, 4)])],
+    [write('卧1', '卧'), lastFirst],
     ['卧', NONE],
+  ],
+  [
+    'a model writes for a page where another text waits, whose picture leaves it again',
+    '客1 客2 客3 客4 卧1',
+    [
+      ...[write('客1', '客'), write('卧1', '卧'), lastFirst],
+      (book) => ({ ...book, pageCopy: withCopyFor(book, ['卧1', '客1', '客2', '客3'], { title: '新', body: '' }) }),
+      (book) => withItems(book, [...book.items.slice(1), ...book.items.slice(0, 1)]),
+    ],
+    ['新', '卧'],
   ],
   ['a picture is enlarged', FOUR, [...ALL, comes('书1b'), goes('书1')], ['客', '卧', '书']],
   ['it is enlarged after it has gone', FOUR, [...ALL, goes('卧1'), comes('卧1b')], ['客', '卧', '书']],
@@ -256,11 +268,11 @@ test.each<[string, string, Change[], string[]]>([
     [NONE],
   ],
   [
-    'a page and one of its pictures each have words, and all is rendered again',
+    'a page has words, and so has one of its pictures since all was rendered again: that is done once more',
     FOUR,
     [
-      ...[write('卧1', '卧'), columns(1), write('卧2', '床'), columns(2)],
-      ...[goes(FOUR), comes(FOUR.replaceAll(' ', 'b ')), columns(1), goes('卧1b')],
+      ...[write('卧1', '卧'), goes(FOUR), comes(again('b')), columns(1), write('卧2b', '床'), columns(2)],
+      ...[goes(again('b')), comes(again('c')), columns(1), goes('卧1c')],
     ],
     [...Array(4).fill(NONE), '床', '卧', ...Array(5).fill(NONE)],
   ],
