@@ -19,6 +19,8 @@ export interface LayoutItem extends SeenPicture {
   photograph?: string | undefined;
   /** Whether it was rendered. Earlier versions have not noted it. */
   made?: boolean | undefined;
+  /** When it came into the book, counted as for its words. */
+  came?: number | undefined;
 }
 
 /** A picture that has gone from a book: words that were written for it go over to another one. */
@@ -36,8 +38,8 @@ export interface LayoutPageCopy {
   pictures?: string[] | undefined;
   /** What it is known by, whatever becomes of it. Earlier versions have not noted it. */
   id?: string | undefined;
-  /** The other pictures that the book had then. Earlier versions have not noted them. */
-  beside?: string[] | undefined;
+  /** When that was, counted in what came into the book or was written there. Earlier versions have not noted it. */
+  written?: number | undefined;
   /** Earlier versions have noted here what had gone of its pictures. */
   shown?: string[] | undefined;
   title: string;
@@ -142,7 +144,7 @@ function storedPageCopy(stored: Record<string, unknown>): LayoutPageCopy {
     start: number(stored.start) ?? (Number(stored.start) || 0),
     pictures: storedTexts(stored.pictures),
     id: text(stored.id),
-    beside: storedTexts(stored.beside),
+    written: number(stored.written),
     shown: storedTexts(stored.shown),
     title: asText(stored.title),
     body: asText(stored.body),
@@ -160,6 +162,7 @@ function storedItem(stored: Record<string, unknown>): LayoutItem {
     view: text(stored.view),
     photograph: text(stored.photograph),
     made: typeof stored.made === 'boolean' ? stored.made : undefined,
+    came: number(stored.came),
   };
 }
 

@@ -92,16 +92,25 @@ export function withCopyFor(layout: LayoutConfig, pictures: readonly string[], w
   return placed([newCopy(layout, pictures, words), ...others], layout);
 }
 
-function newCopy({ items }: LayoutConfig, pictures: readonly string[], words: PageWords): KnownCopy {
-  const beside = items.map(keyOf).filter((key) => !pictures.includes(key));
-  return { ...words, id: pictures.join(' '), start: 0, pictures: [...pictures], beside };
+function newCopy(layout: LayoutConfig, pictures: readonly string[], words: PageWords): KnownCopy {
+  return { ...words, id: pictures.join(' '), start: 0, pictures: [...pictures], written: nextTime(layout) };
+}
+
+/** Later than all that has come into a book, or was written there. */
+function nextTime({ items, pageCopy }: LayoutConfig): number {
+  return Math.max(0, ...items.map(({ came = 0 }) => came), ...pageCopy.map(({ written = 0 }) => written)) + 1;
 }
 
 /** The book with these pictures in place of its own. Its words go with theirs. */
 export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutItem[]): Book {
   // Until it is changed, a book of an earlier version shows what it has shown there.
-  const pageCopy = copiesOf(book).map((copy) => ({ ...copy, beside: copy.beside ?? [] }));
-  return seenWith({ ...book, pageCopy }, items);
+  const pageCopy = copiesOf(book).map((copy) => ({ ...copy, written: copy.written ?? 0 }));
+  const known = new Set(book.items.map(keyOf));
+  const came = nextTime(book);
+  return seenWith(
+    { ...book, pageCopy },
+    items.map((item) => (known.has(keyOf(item)) ? item : { ...item, came })),
+  );
 }
 
 /** The same for a book that is only looked at. */
@@ -179,8 +188,8 @@ function goneFrom(book: LayoutConfig, copies: readonly KnownCopy[], items: Layou
   const taken = new Set(texts.flatMap(({ pictures }) => [...pictures, ...pictures.map(last)]));
   for (const [id, own] of grouped(texts.flatMap((text) => text.pictures.map((key) => [last(key), text] as const)))) {
     const each = gone.get(id);
-    const isNew = (key: string) => !taken.has(key) && own.some(({ beside }) => !beside?.includes(key));
-    const heir = each && items.find((item) => showsAgain(item, each) && isNew(keyOf(item)));
+    const isNew = ({ came = 0 }: LayoutItem) => own.some(({ written = 0 }) => came >= written);
+    const heir = each && items.find((item) => !taken.has(keyOf(item)) && isNew(item) && showsAgain(item, each));
     if (!heir) continue;
     taken.add(keyOf(heir));
     gone.set(id, { ...each, next: keyOf(heir) });
@@ -218,7 +227,7 @@ function wordsOnPages(layout: LayoutConfig, copies = copiesOf(layout)): Map<numb
   const last = lastOf(layout);
   const texts = copies.filter(saysSomething).map((copy) => {
     const keys = new Set(copy.pictures.map(last));
-    return { copy, keys, isWhole: !!copy.beside && [...keys].every((key) => there.has(key)) };
+    return { copy, keys, isWhole: copy.written !== undefined && [...keys].every((key) => there.has(key)) };
   });
   const told = new Set(texts.flatMap(({ keys }) => [...keys]));
   // Earlier versions have noted an empty text for each page without words.
@@ -235,7 +244,7 @@ function wordsOnPages(layout: LayoutConfig, copies = copiesOf(layout)): Map<numb
   });
   // Those that have fewer pages to choose from go first.
   const choice = grouped(claims.map(({ copy, start }) => [copy, start]));
-  const choices = ({ copy }: { copy: KnownCopy }) => (copy.beside && choice.get(copy)?.length) || 0;
+  const choices = ({ copy }: { copy: KnownCopy }) => (copy.written !== undefined && choice.get(copy)?.length) || 0;
   const inTurn = claims.toSorted(
     (one, other) => other.own - one.own || one.all - other.all || choices(one) - choices(other),
   );
