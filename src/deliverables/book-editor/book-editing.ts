@@ -37,7 +37,7 @@ export interface BookEditing {
   /** A model is writing: order and texts stay as they are until it has ended. */
   readonly isWriting: boolean;
   change(fields: Partial<LayoutConfig>): void;
-  changeWords(words: PageWords): void;
+  changeWords(page: LayoutPage, words: PageWords): void;
   /** Gives a picture another place in the book, or takes it out. */
   move(item: LayoutItem, by: -1 | 1): void;
   remove(item: LayoutItem): void;
@@ -56,8 +56,10 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
   let isOpen = true;
   /** What Ctrl+Z takes back here, one by one: pictures that were moved or taken out, and what a model has written. */
   let steps: OwnStep<LayoutConfig>[] = [];
-  /** Since then, the user has typed: in a field, Ctrl+Z takes that back. */
-  let isTyping = false;
+  /** Those of pictures: they wait as long as the browser's own Ctrl+Z has something newer to take back. */
+  const arranged = new Set<OwnStep<LayoutConfig>>();
+  /** What the fields held into which the user has typed since the latest step. */
+  let typed: Partial<LayoutConfig> = {};
   /** What is drawn, until the book changes. */
   let taken: { book: Book; plan: LayoutPage[] } | undefined;
 
@@ -72,6 +74,8 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     changed();
     draw();
   };
+  /** Not where all of it has been taken back. */
+  const isTyped = () => !isSame({ ...layout, ...typed }, layout);
   const noteStep = (before: LayoutConfig, after: LayoutConfig) => {
     const write = (change: (now: LayoutConfig) => LayoutConfig) => {
       const { visionEngine, visionModel } = layout;
@@ -79,11 +83,11 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     };
     const step = ownStep(before, after, write, mergedBook);
     steps = [...steps.filter(({ isDone }) => isDone), step];
-    isTyping = false;
+    typed = {};
     return step;
   };
   const arrange = (next: LayoutConfig) => {
-    noteStep(layout, next);
+    arranged.add(noteStep(layout, next));
     take(next);
   };
   const tell = (words: string, tone: Tone) => {
@@ -118,14 +122,14 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       return isWritingCopy(live());
     },
     change(fields) {
-      isTyping = true;
+      const held = Object.entries(layout).filter(([name]) => name in fields);
+      if (isEditableActiveElement()) typed = { ...Object.fromEntries(held), ...typed };
       take({ ...layout, ...fields });
     },
-    changeWords(words) {
-      isTyping = true;
+    changeWords(shown, words) {
+      typed = { pageCopy: layout.pageCopy, ...typed };
       const next = { ...layout };
-      const shown = editing.plan[editing.page];
-      if (shown) setLayoutPageCopy(next, shown, words);
+      setLayoutPageCopy(next, shown, words);
       take(next);
     },
     move(item, by) {
@@ -143,6 +147,8 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     },
     turn(by) {
       page = clamp(editing.page + by, 0, editing.plan.length - 1);
+      // The browser takes nothing back in fields that have gone.
+      delete typed.pageCopy;
       showPage(live(), page);
       draw();
     },
@@ -169,12 +175,20 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
 
   const stepCommand = (way: 'undo' | 'redo', command: Pick<Command, 'label' | 'keys'>, words: string): Command => {
     const next = () => (way === 'undo' ? steps.findLast(({ isDone }) => isDone) : steps.find(({ isDone }) => !isDone));
+    const isBrowsers = (step: OwnStep<LayoutConfig>) =>
+      way === 'undo'
+        ? isTyped() && (arranged.has(step) || isEditableActiveElement())
+        : Object.keys(typed).length > 0 && isEditableActiveElement();
     return {
       ...command,
       id: `${way}-step`,
       reach: 'fields',
-      when: () => !!next() && !editing.isWriting && !(isTyping && isEditableActiveElement()),
+      when() {
+        const step = next();
+        return !!step && !editing.isWriting && !isBrowsers(step);
+      },
       run() {
+        if (!isTyped()) typed = {};
         next()?.[way]();
         tell(words, 'done');
       },

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
 import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
 import { SET_UP_VISION } from '../../providers/vision';
 import { guarded } from '../../shell/guarded';
@@ -9,7 +10,7 @@ import { captionOf } from '../books/config/items';
 import type { LayoutAspect, LayoutItem } from '../books/config/layout-config';
 import { LAYOUT_STYLE_DEFS, layoutStyleMeta } from '../books/config/styles';
 import { studioName } from '../books/pages/frame';
-import { layoutPageCopy, type PageWords } from '../books/plan/page-copy';
+import { keyOf, layoutPageCopy, type PageWords } from '../books/plan/page-copy';
 import { layoutMediaPages } from '../books/plan/page-plan';
 import { SOFT_TITLE, type SoftConfig, softStatusCounts } from '../furnishing/items';
 import { visionModelList } from '../furnishing/vision-choices';
@@ -68,6 +69,8 @@ export function pager({ page, plan, turn }: BookEditing): TemplateResult {
 
 /** What the user is writing in a field: that stays as it is until they leave it, whatever the book makes of it. */
 export interface InHand {
+  /** For which page that is. */
+  page: string;
   field: keyof PageWords;
   text: string;
 }
@@ -124,7 +127,7 @@ export function bookPanel({ editing, inHand, hold, smallPicture }: Panel): Templ
   `;
 }
 
-function pageWords(editing: BookEditing, inHand: InHand | null, hold: Panel['hold']): TemplateResult {
+function pageWords(editing: BookEditing, inHand: InHand | null, hold: Panel['hold']): unknown {
   const { layout, plan, page, isWriting, changeWords } = editing;
   const shown = plan[page];
   if (shown?.kind !== 'media') {
@@ -133,13 +136,16 @@ function pageWords(editing: BookEditing, inHand: InHand | null, hold: Panel['hol
     return textField({ name: '当前页文案', value: '', placeholder, isOff: placeholder, write: () => {} });
   }
   const words = layoutPageCopy(layout, shown);
+  // Each page has fields of its own: in those of another one, Ctrl+Z would bring back what was typed there.
+  const name = [layout.columns, layout.aspect, ...shown.items.slice(0, 1).map(keyOf)].join(' ');
   const write = (field: keyof PageWords) => (text: string) => {
-    hold({ field, text });
-    changeWords({ ...words, [field]: text });
+    hold({ page: name, field, text });
+    changeWords(shown, { ...words, [field]: text });
   };
-  const textIn = (field: keyof PageWords) => (inHand?.field === field ? inHand.text : words[field]);
+  const textIn = (field: keyof PageWords) =>
+    inHand?.page === name && inHand.field === field ? inHand.text : words[field];
   const isOff = isWriting && WAIT;
-  return html`
+  const fields = html`
     <div @focusout=${() => hold(null)}>
       ${textField({
         name: '当前页标题',
@@ -158,6 +164,7 @@ function pageWords(editing: BookEditing, inHand: InHand | null, hold: Panel['hol
       })}
     </div>
   `;
+  return keyed(name, fields);
 }
 
 function writer(editing: BookEditing): TemplateResult {

@@ -438,6 +438,55 @@ test('what is typed stays as it is typed, and goes with its picture', async () =
   ]);
 });
 
+const undoKeys = () => userEvent.keyboard('{Control>}z{/Control}');
+
+test('Ctrl+Z brings the words of one page into no other, whether another page is in view or pages are parted anew', async () => {
+  openLayoutEditor(await putBook());
+  await press('下一页 →');
+  const body = page.getByLabelText('当前页文案');
+  for (const [leave, comeBack] of [
+    ['下一页 →', '← 上一页'],
+    ['3', '1'],
+  ] as const) {
+    await body.fill('光在墙上。');
+    await press(leave);
+    const { value } = body.element() as HTMLTextAreaElement;
+    await undoKeys();
+    await expect.element(body).toHaveValue(value);
+    await press(comeBack);
+    await expect.element(body).toHaveValue('光在墙上。');
+  }
+});
+
+test('a page can leave while its words are being typed: they stay with its pictures', async () => {
+  openLayoutEditor(await putBook());
+  for (let turn = 0; turn < 2; turn += 1) await press('下一页 →');
+  const title = page.getByLabelText('当前页标题');
+  await title.click();
+  await userEvent.keyboard('的光');
+  const { vdLayout: layout } = live();
+  live().vdLayout = { ...layout, items: layout.items.slice(1) };
+  refreshCanvas();
+  await expect.element(title).toHaveValue('书房');
+  await press('← 上一页');
+  await expect.element(title).toHaveValue('主卧的光');
+});
+
+test('Ctrl+Z takes back what was typed last, wherever the cursor is, and then the picture that was taken out before', async () => {
+  openLayoutEditor(await putBook());
+  await press('移出画册：书房正视');
+  const title = page.getByLabelText('标题', { exact: true });
+  await title.click();
+  await userEvent.keyboard('ab');
+  await press('下一页 →');
+  const picture = page.getByRole('button', { name: '移出画册：书房正视' });
+  await undoKeys();
+  await expect.element(title).toHaveValue('王宅');
+  expect(picture.elements()).toHaveLength(0);
+  await undoKeys();
+  await expect.element(picture).toBeVisible();
+});
+
 test('a picture that is taken out does not come back by the generator that has made it', async () => {
   await putBook();
   await putNode({ id: 'render', type: 'generator', x: 0, y: 900 });

@@ -82,7 +82,8 @@ export function openLayoutEditor(node: CanvasNode | null | undefined): void {
           hold(next) {
             const isDone = inHand && !next;
             inHand = next;
-            if (isDone) draw();
+            // A field can lose the focus because it is being taken off the page.
+            if (isDone) queueMicrotask(draw);
           },
           smallPicture: (item, place) => smallPicture(item, place, editing.book),
         }),

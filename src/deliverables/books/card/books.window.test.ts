@@ -289,23 +289,27 @@ test('rooms that are rendered again keep their words, also in a book of an earli
 const MADE = { version: 1, generatorId: 'render', sourceNodeId: '甲' };
 
 test.each([
-  [{ source: 'render', generationContext: MADE }, '甲的话'],
+  // 改造前的老房子 is not said of the finished room.
+  [{ source: 'render', generationContext: MADE }, '大'],
   [{ source: '甲', toolKind: 'upscale' }, '甲的话'],
   [{ source: '重绘', workedOn: '甲' }, '甲的话'],
   // What is said of a whole plan is not true of each view that was drawn from it.
   [{ source: 'render', generationContext: { ...MADE, designMode: 'concept' } }, '大'],
-])('words go over to what was made of their picture, also where that goes first: %o', async (made, title) => {
-  setSelection([await putPicture('甲'), await putPicture('乙')], true);
-  const card = makeBook();
-  const pageCopy = [...'甲乙'].map((id, start) => ({ start, pictures: [id], title: `${id}的话`, body: '' }));
-  card.vdLayout = { ...card.vdLayout, pageCopy, columns: 1 };
-  const larger = await putPicture('大', made);
-  deleteNodes(new Set(['甲']));
-  createGraphEdge(larger, card);
-  const titles = layoutMediaPages(card.vdLayout).map((page) => layoutPageCopy(card.vdLayout, page).title);
-  // Each still has a page of its own.
-  expect(titles).toEqual(['乙的话', title]);
-});
+])(
+  'words go over to what their photograph has become, but not to a rendering, also where that goes first: %o',
+  async (made, title) => {
+    setSelection([await putPicture('甲'), await putPicture('乙')], true);
+    const card = makeBook();
+    const pageCopy = [...'甲乙'].map((id, start) => ({ start, pictures: [id], title: `${id}的话`, body: '' }));
+    card.vdLayout = { ...card.vdLayout, pageCopy, columns: 1 };
+    const larger = await putPicture('大', made);
+    deleteNodes(new Set(['甲']));
+    createGraphEdge(larger, card);
+    const titles = layoutMediaPages(card.vdLayout).map((page) => layoutPageCopy(card.vdLayout, page).title);
+    // Each still has a page of its own.
+    expect(titles).toEqual(['乙的话', title]);
+  },
+);
 
 test('a room that is rendered again keeps its words, also where only an enlarged picture of it was left', async () => {
   const made = { source: 'render', generationContext: { ...MADE, sourceNodeId: '照' } };
@@ -350,6 +354,8 @@ test('a book is written as it was stored, and its copy shows the copies of its p
       title: '旧方案',
       items: [{ sourceNodeId: '甲', src: 'a.png', label: '甲' }],
       pageCopy: [{ start: 0, title: '湖光', body: '' }],
+      silent: ['甲'],
+      gone: [{ id: '乙', next: '甲' }],
       later: 1,
     },
     page: 7,
@@ -370,7 +376,8 @@ test('a book is written as it was stored, and its copy shows the copies of its p
   const source = copy?.vdLayout.items[0]?.sourceNodeId;
   expect(source).not.toBe('甲');
   expect(canvasNodes().map(({ vdId }) => vdId)).toContain(source);
-  expect(copy?.vdLayout.pageCopy).toMatchObject([{ title: '湖光', pictures: [source] }]);
+  const pageCopy = [{ title: '湖光', pictures: [source] }];
+  expect(copy?.vdLayout).toMatchObject({ pageCopy, silent: [source], gone: [{ next: source }] });
   select(card);
 });
 

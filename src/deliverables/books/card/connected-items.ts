@@ -13,7 +13,7 @@ import { layoutItemFromNode, withCurrentItems } from '../config/items';
 import { type LayoutConfig, type LayoutItem, layoutConfigDefaults, usualColumns } from '../config/layout-config';
 import { presentLayout } from '../plan/book';
 import { mergedBook } from '../plan/merged-book';
-import { withItems, withKnownWords } from '../plan/page-copy';
+import { withItems } from '../plan/page-copy';
 import type { LayoutNode } from './layout-node';
 import { bookHasChanged } from './shown-page';
 
@@ -83,11 +83,8 @@ function withMore(layout: LayoutConfig, added: readonly LayoutItem[]): LayoutCon
   // What they show is known as long as they are there.
   const { items } = withCurrentItems({ ...layout, items: [...layout.items, ...added] });
   const isSaid = layout.items.length > 1 || layout.pageCopy.length > 1;
-  return withKnownWords({
-    ...layout,
-    items,
-    columns: isSaid ? layout.columns : Math.max(layout.columns, usualColumns(items)),
-  });
+  const columns = isSaid ? layout.columns : Math.max(layout.columns, usualColumns(items));
+  return { ...withItems(layout, items), columns };
 }
 
 /** Of a run of which a book has some pictures, the user has taken the others out. */

@@ -76,8 +76,9 @@ function withNewIds(layout: Record<string, unknown>, newId: (id: unknown) => unk
     ),
   });
   return {
-    ...renew(layout, ['dropped'], ids),
+    ...renew(layout, ['dropped', 'silent'], ids),
     pageCopy: recordsIn(layout.pageCopy).map((copy) => renew(copy, ['pictures', 'shown'], ids)),
     items: layout.items.map((item) => (isRecord(item) ? renew(item, ['sourceNodeId', 'fedBy', 'photograph']) : item)),
+    gone: recordsIn(layout.gone).map((item) => renew(item, ['id', 'photograph', 'next'])),
   };
 }

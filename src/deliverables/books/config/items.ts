@@ -33,7 +33,8 @@ export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutI
   const origin = originOf(node);
   const { label, view } = calledBy(node, origin);
   const photograph = madeFrom(origin.photograph) || origin.photograph.vdId;
-  return { sourceNodeId: node.vdId, ...seen, label: label || UNNAMED, room: toldRoom(node.vdRoom), view, photograph };
+  const room = toldRoom(node.vdRoom);
+  return { sourceNodeId: node.vdId, ...seen, label: label || UNNAMED, room, view, photograph, made: !!origin.made };
 }
 
 /**

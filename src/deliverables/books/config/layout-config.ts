@@ -17,6 +17,17 @@ export interface LayoutItem extends SeenPicture {
   view?: string | undefined;
   /** The node of what it was made from in the end. Earlier versions have not noted it. */
   photograph?: string | undefined;
+  /** Whether it was rendered. Earlier versions have not noted it. */
+  made?: boolean | undefined;
+  /** When it came into the book, counted as for its words. */
+  came?: number | undefined;
+}
+
+/** A picture that has gone from a book: words that were written for it go over to another one. */
+export interface GonePicture extends Partial<Pick<LayoutItem, 'photograph' | 'made' | 'room'>> {
+  id: string;
+  /** The one that has come in its place. */
+  next?: string | undefined;
 }
 
 /** The words of a page of pictures. They belong to these, and go where most of them go. */
@@ -25,10 +36,11 @@ export interface LayoutPageCopy {
   start: number;
   /** For which pictures it was written: their nodes or, where they have none, their files. Earlier versions have not noted it. */
   pictures?: string[] | undefined;
-  /**
-   * Those that have gone, with their photographs and rooms: others of these come under the words in their place. Empty once
-   * other words have taken it: then none do.
-   */
+  /** What it is known by, whatever becomes of it. Earlier versions have not noted it. */
+  id?: string | undefined;
+  /** When that was, counted in what came into the book or was written there. Earlier versions have not noted it. */
+  written?: number | undefined;
+  /** Earlier versions have noted here what had gone of its pictures. */
   shown?: string[] | undefined;
   title: string;
   body: string;
@@ -63,6 +75,9 @@ export interface LayoutConfig {
    * not noted it.
    */
   dropped?: string[] | undefined;
+  /** Pictures that have stood on pages without words, also where some have been written since. */
+  silent?: string[] | undefined;
+  gone?: GonePicture[] | undefined;
 }
 
 /** What a book begins with. It is called like its project. */
@@ -113,6 +128,8 @@ export function storedLayoutConfig(stored: unknown): LayoutConfig {
     visionModel: said('visionModel'),
     items: recordsIn(found.items).map(storedItem),
     dropped: storedTexts(found.dropped),
+    silent: storedTexts(found.silent),
+    gone: found.gone === undefined ? undefined : recordsIn(found.gone).map(storedGone),
   };
 }
 
@@ -126,6 +143,8 @@ function storedPageCopy(stored: Record<string, unknown>): LayoutPageCopy {
     ...stored,
     start: number(stored.start) ?? (Number(stored.start) || 0),
     pictures: storedTexts(stored.pictures),
+    id: text(stored.id),
+    written: number(stored.written),
     shown: storedTexts(stored.shown),
     title: asText(stored.title),
     body: asText(stored.body),
@@ -142,7 +161,13 @@ function storedItem(stored: Record<string, unknown>): LayoutItem {
     room: asText(stored.room),
     view: text(stored.view),
     photograph: text(stored.photograph),
+    made: typeof stored.made === 'boolean' ? stored.made : undefined,
+    came: number(stored.came),
   };
+}
+
+function storedGone({ id, photograph, made, room, next }: Record<string, unknown>): GonePicture {
+  return { id: asText(id), photograph: text(photograph), made: made === true, room: asText(room), next: text(next) };
 }
 
 function storedTexts(stored: unknown): string[] | undefined {

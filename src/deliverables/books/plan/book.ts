@@ -12,7 +12,7 @@ import { captionOf, withCurrentItems } from '../config/items';
 import type { LayoutConfig, LayoutItem } from '../config/layout-config';
 import type { BookPicture } from './book-picture';
 import { type FurnishingPictures, furnishingPictures } from './furnishing-pictures';
-import { withItems } from './page-copy';
+import { seenWith } from './page-copy';
 import { softConfigsForLayout } from './page-plan';
 
 type BookNode = CanvasNode & { vdLayout: LayoutConfig };
@@ -37,7 +37,7 @@ export function presentLayout(node: BookNode): LayoutConfig {
   const isThere = ({ fedBy: generator = '', sourceNodeId = '' }: LayoutItem) =>
     // In another project, a copy of the book has its pictures without what has made them.
     !fedBy.has(generator) || isOnCanvas(sourceNodeId);
-  return layout.items.every(isThere) ? layout : withItems(layout, layout.items.filter(isThere));
+  return layout.items.every(isThere) ? layout : seenWith(layout, layout.items.filter(isThere));
 }
 
 /** Takes the book of a node as it is now; `layout` is what an editor has made of it. */

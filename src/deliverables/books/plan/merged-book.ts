@@ -12,12 +12,12 @@ export const mergedBook: Merge<LayoutConfig> = (before, mine, theirs, clash) => 
   });
 };
 
-/** Pictures, and texts by the first picture for which they were written: places change, and further pictures come under them. */
+/** Pictures and texts by what they are known by: places change, and further pictures come under a text. */
 function named(layout: LayoutConfig) {
   const { items, pageCopy, ...book } = withKnownWords(layout);
   return {
     ...book,
     pictures: items.map((item) => ({ id: keyOf(item), item })),
-    words: pageCopy.map(({ start, ...copy }) => ({ id: copy.pictures?.[0], copy })),
+    words: pageCopy.map(({ start, ...copy }) => ({ id: copy.id, copy })),
   };
 }

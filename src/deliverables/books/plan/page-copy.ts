@@ -1,5 +1,6 @@
+import { grouped } from '../../../contract/grouped';
 import { captionOf } from '../config/items';
-import type { LayoutConfig, LayoutItem, LayoutPageCopy } from '../config/layout-config';
+import type { GonePicture, LayoutConfig, LayoutItem, LayoutPageCopy } from '../config/layout-config';
 import { type LayoutPage, layoutGridSpec, layoutMediaPages, type MediaPage } from './page-plan';
 
 /** The words of a page: a title of a few characters, and a paragraph. */
@@ -70,59 +71,70 @@ export function setLayoutPageCopy(layout: LayoutConfig, page: LayoutPage, { titl
   const copies = copiesOf(layout);
   const copy = wordsOnPages(layout, copies).get(page.start);
   const keys = page.items.map(keyOf);
-  if (!copy || !saysSomething(copy)) layout.pageCopy = withCopyFor(layout, keys, words);
-  else {
-    // Who goes on with a text has its page before him, but does not take the pictures of other texts for it.
-    const others = new Set(copies.flatMap((each) => (each === copy ? [] : each.pictures)));
-    const pictures = [...new Set([...copy.pictures, ...keys.filter((key) => !others.has(key))])];
-    layout.pageCopy = placed(
-      copies.map((each) => (each === copy ? { ...copy, ...words, pictures } : each)),
-      layout.items,
-    );
-  }
+  // Who goes on with a text has the whole page before him.
+  const next = copy
+    ? { ...copy, ...words, pictures: distinct([...copy.pictures.map(lastOf(layout)), ...keys]) }
+    : newCopy(layout, keys, words);
+  const others = copies.filter((each) => each !== copy);
+  layout.pageCopy = placed(saysSomething(next) ? [next, ...others] : others, layout);
 }
 
-/** The words of a book with a new text for these pictures, which no earlier one keeps. */
+/** The words of a book with a new text for these pictures, in place of the one that stands on their page. */
 export function withCopyFor(layout: LayoutConfig, pictures: readonly string[], words: PageWords): LayoutPageCopy[] {
-  const others = copiesOf(layout).map((copy) => {
-    const left = copy.pictures.filter((key) => !pictures.includes(key));
-    return left.length < copy.pictures.length ? { ...copy, pictures: left, shown: [] } : copy;
-  });
-  return placed([...others, { ...words, start: 0, pictures: [...pictures] }], layout.items);
+  const copies = copiesOf(layout);
+  const last = lastOf(layout);
+  const wanted = new Set(pictures.map(last));
+  const own = ({ items }: MediaPage) => items.map(keyOf).filter((key) => wanted.has(key));
+  const [page] = layoutMediaPages(layout).toSorted((one, other) => own(other).length - own(one).length);
+  const earlier = page && wordsOnPages(layout, copies).get(page.start);
+  const isReplaced = page && earlier?.pictures.some((key) => own(page).includes(last(key)));
+  const others = isReplaced ? copies.filter((copy) => copy !== earlier) : copies;
+  return placed([newCopy(layout, pictures, words), ...others], layout);
+}
+
+function newCopy(layout: LayoutConfig, pictures: readonly string[], words: PageWords): KnownCopy {
+  return { ...words, id: pictures.join(' '), start: 0, pictures: [...pictures], written: nextTime(layout) };
+}
+
+/** Later than all that has come into a book, or was written there. */
+function nextTime({ items, pageCopy }: LayoutConfig): number {
+  return Math.max(0, ...items.map(({ came = 0 }) => came), ...pageCopy.map(({ written = 0 }) => written)) + 1;
 }
 
 /** The book with these pictures in place of its own. Its words go with theirs. */
 export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutItem[]): Book {
-  const stay = new Set(items.map(keyOf));
-  const copies = copiesOf(book).map((copy) => {
-    const leaving = book.items.filter((item) => copy.pictures.includes(keyOf(item)) && !stay.has(keyOf(item)));
-    const told = leaving.flatMap((item) => [keyOf(item), item.photograph, item.room]);
-    const shown = distinct([...(copy.shown ?? []), ...told]);
-    // None at all is what has given way to other words: that is not passed on.
-    return shown.length > 0 && copy.shown?.length !== 0 ? { ...copy, shown } : copy;
-  });
-  const known = new Set(copies.flatMap(({ pictures }) => pictures));
-  // Pages that nobody has written for do not come under the words of others: they have none, and keep that.
+  // Until it is changed, a book of an earlier version shows what it has shown there.
+  const pageCopy = copiesOf(book).map((copy) => ({ ...copy, written: copy.written ?? 0 }));
+  const known = new Set(book.items.map(keyOf));
+  const came = nextTime(book);
+  return seenWith(
+    { ...book, pageCopy },
+    items.map((item) => (known.has(keyOf(item)) ? item : { ...item, came })),
+  );
+}
+
+/** The same for a book that is only looked at. */
+export function seenWith<Book extends LayoutConfig>(book: Book, items: LayoutItem[]): Book {
+  const copies = copiesOf(book);
   const told = wordsOnPages(book, copies);
-  const silent = copies.some(saysSomething) ? layoutMediaPages(book).filter(({ start }) => !told.has(start)) : [];
-  const none = silent.flatMap((page) => {
-    const pictures = page.items.map(keyOf).filter((key) => !known.has(key));
-    return pictures.length > 0 ? [{ start: 0, title: '', body: '', pictures }] : [];
-  });
-  return { ...book, items, pageCopy: placed([...copies, ...none], items) };
+  const silent = layoutMediaPages(book).flatMap((page) => (told.has(page.start) ? [] : page.items.map(keyOf)));
+  const next = {
+    ...book,
+    items,
+    silent: distinct([...(book.silent ?? []), ...silent]),
+    gone: goneFrom(book, copies, items),
+  };
+  return { ...next, pageCopy: placed(copies, next) };
 }
 
 /** The book with each text at the pictures for which it was written. Earlier versions have noted only a place. */
 export function withKnownWords<Book extends LayoutConfig>(book: Book): Book {
-  return { ...book, pageCopy: placed(copiesOf(book), book.items) };
+  return { ...book, pageCopy: placed(copiesOf(book), book) };
 }
 
-/** The words of a book that is `shown` with other pictures, or in another order, and those of the pictures that it lacks there. */
+/** The words of a book that is `shown` with other pictures, or in another order. */
 export function wordsAmongAll(book: LayoutConfig, shown: LayoutConfig): LayoutPageCopy[] {
-  const copies = copiesOf(shown);
-  const keys = new Set([...shown.items.map(keyOf), ...copies.flatMap(({ pictures }) => pictures)]);
-  const hidden = copiesOf(book).filter(({ pictures }) => !pictures.some((key) => keys.has(key)));
-  return placed([...copies, ...hidden], book.items);
+  return placed(copiesOf(shown), book);
 }
 
 /** Words, and all the pictures for which they were written. */
@@ -135,66 +147,106 @@ type KnownCopy = LayoutPageCopy & { pictures: string[] };
 function copiesOf(layout: LayoutConfig): KnownCopy[] {
   const { capacity } = layoutGridSpec(layout);
   return inOrder(layout.pageCopy).flatMap((copy) => {
-    const { start, pictures } = copy;
-    if (!pictures && !saysSomething(copy)) return [];
+    const { start } = copy;
+    if (!copy.pictures && !saysSomething(copy)) return [];
     const end = start + (start % capacity === 0 ? capacity : 1);
-    return { ...copy, pictures: pictures ?? layout.items.slice(start, end).map(keyOf) };
+    const pictures = copy.pictures ?? layout.items.slice(start, end).map(keyOf);
+    return pictures.length > 0 ? { ...copy, id: copy.id ?? pictures.join(' '), pictures } : [];
   });
 }
 
 /** In the order of the pictures. Words of which no picture is left stay, for when one is back. */
-function placed(copies: readonly KnownCopy[], items: readonly LayoutItem[]): LayoutPageCopy[] {
-  const places = new Map(items.map((item, place) => [keyOf(item), place]));
-  const owned = passedOn(copies, items).filter(({ pictures }) => pictures.length > 0);
+function placed(copies: readonly KnownCopy[], book: LayoutConfig): LayoutPageCopy[] {
+  const places = new Map(book.items.map((item, place) => [keyOf(item), place]));
+  const last = lastOf(book);
   return inOrder(
-    owned.map((copy) => {
-      const [start = -1] = copy.pictures.flatMap((key) => places.get(key) ?? []).toSorted((one, other) => one - other);
+    copies.map((copy) => {
+      const [start = -1] = copy.pictures.flatMap((key) => places.get(last(key)) ?? []).toSorted((a, b) => a - b);
       return { ...copy, start };
     }),
   );
 }
 
 /**
- * Whoever renders a room again keeps its words: where pictures have gone, others of the same photographs come under them, and
- * where none is left, others of the same rooms; each unless somebody has written for it.
+ * What has gone from a book that gets these pictures, and what has come in its place. Whoever renders a room again keeps its
+ * words: for each picture that has gone, one comes under them that is newer than they are, and that nobody has written for.
  */
-function passedOn(copies: readonly KnownCopy[], items: readonly LayoutItem[]): readonly KnownCopy[] {
+function goneFrom(book: LayoutConfig, copies: readonly KnownCopy[], items: LayoutItem[]): GonePicture[] {
   const there = new Set(items.map(keyOf));
-  const taken = new Set(copies.filter(saysSomething).flatMap(({ pictures }) => pictures));
-  let next = copies;
-  for (const by of ['photograph', 'room'] as const) {
-    next = next.map((copy) => {
-      const { pictures, shown = [] } = copy;
-      if (!saysSomething(copy) || (by === 'room' && pictures.some((key) => there.has(key)))) return copy;
-      const heirs = items.filter((item) => !taken.has(keyOf(item)) && shown.includes(item[by] ?? ''));
-      const keys = heirs.slice(0, pictures.length).map(keyOf);
-      for (const key of keys) taken.add(key);
-      return { ...copy, pictures: [...pictures, ...keys] };
-    });
-  }
-  return next.map((copy) =>
-    saysSomething(copy) ? copy : { ...copy, pictures: copy.pictures.filter((key) => !taken.has(key)) },
+  const texts = copies.filter(saysSomething);
+  // Earlier versions have noted with each text what had gone of its pictures, each before its photograph.
+  const noted: GonePicture[] = texts.flatMap(({ pictures, shown = [] }) =>
+    pictures.flatMap((id) => (shown.includes(id) ? { id, photograph: shown[shown.indexOf(id) + 1] } : [])),
   );
+  const left = book.items.map((item): GonePicture => {
+    const { photograph, made, room } = item;
+    return { id: keyOf(item), photograph, made, room };
+  });
+  const known = new Map([...noted, ...(book.gone ?? []), ...left].map((each) => [each.id, each]));
+  const gone = new Map([...known].filter(([id]) => !there.has(id)));
+  const last = lastOf({ items, gone: [...gone.values()] });
+  const taken = new Set(texts.flatMap(({ pictures }) => [...pictures, ...pictures.map(last)]));
+  for (const [id, own] of grouped(texts.flatMap((text) => text.pictures.map((key) => [last(key), text] as const)))) {
+    const each = gone.get(id);
+    const isNew = ({ came = 0 }: LayoutItem) => own.some(({ written = 0 }) => came >= written);
+    const heir = each && items.find((item) => !taken.has(keyOf(item)) && isNew(item) && showsAgain(item, each));
+    if (!heir) continue;
+    taken.add(keyOf(heir));
+    gone.set(id, { ...each, next: keyOf(heir) });
+  }
+  return [...gone.values()];
+}
+
+/** Whether a picture shows what one showed that has gone: by its photograph or, where it had none, by its room. */
+function showsAgain(picture: LayoutItem, { id, photograph, made, room = '' }: GonePicture): boolean {
+  // What is said of a photograph, or of a plan, is not said of its renderings.
+  if (picture.photograph === id) return !!made || !picture.made;
+  if (photograph && photograph !== id) return picture.photograph === photograph && keyOf(picture) !== photograph;
+  return (made || !photograph) && picture.made !== false && room.trim() !== '' && picture.room.trim() === room.trim();
+}
+
+/** Answers which picture has last stood in the place of this one: what has come for it can go as well. */
+function lastOf({ items, gone = [] }: Pick<LayoutConfig, 'items' | 'gone'>): (key: string) => string {
+  const heirs = new Map(gone.map(({ id, next }) => [id, next]));
+  for (const item of items) heirs.delete(keyOf(item));
+  return (key) => {
+    let last = key;
+    // A file can name them in a circle.
+    for (let steps = heirs.size; steps > 0 && heirs.get(last); steps -= 1) last = heirs.get(last) ?? last;
+    return last;
+  };
 }
 
 /**
  * The words of each page, by the place where it starts: those that were written for more of its pictures than any others. Where
- * their pictures have come apart, words stand on one page alone: where most of them are, with the fewest others.
+ * their pictures have come apart, words stand on one page alone: where most of them are, with the fewest others. As long as all
+ * of them are there, they have a page, unless other words stand on each.
  */
 function wordsOnPages(layout: LayoutConfig, copies = copiesOf(layout)): Map<number, KnownCopy> {
-  const owners = new Map<string, KnownCopy[]>();
-  for (const copy of copies) for (const key of copy.pictures) owners.set(key, [...(owners.get(key) ?? []), copy]);
-  const claims = layoutMediaPages(layout).flatMap(({ items, start }) => {
-    const counts = new Map<KnownCopy, number>();
-    for (const copy of items.flatMap((item) => owners.get(keyOf(item)) ?? [])) {
-      counts.set(copy, (counts.get(copy) ?? 0) + 1);
-    }
-    const own = Math.max(...counts.values());
-    return [...counts].flatMap(([copy, count]) => (count === own ? { copy, start, own, all: items.length } : []));
+  const there = new Set(layout.items.map(keyOf));
+  const last = lastOf(layout);
+  const texts = copies.filter(saysSomething).map((copy) => {
+    const keys = new Set(copy.pictures.map(last));
+    return { copy, keys, isWhole: copy.written !== undefined && [...keys].every((key) => there.has(key)) };
   });
+  const told = new Set(texts.flatMap(({ keys }) => [...keys]));
+  // Earlier versions have noted an empty text for each page without words.
+  const silent = [layout.silent ?? [], ...copies.flatMap((copy) => (saysSomething(copy) ? [] : [copy.pictures]))];
+  const others = silent.map((keys) => ({ copy: null, keys: keys.filter((key) => !told.has(key)), isWhole: false }));
+  const owners = grouped([...texts, ...others].flatMap((text) => [...text.keys].map((key) => [key, text] as const)));
+  const claims = layoutMediaPages(layout).flatMap(({ items, start }) => {
+    const here = items.flatMap((item) => (owners.get(keyOf(item)) ?? []).map((text) => [text, item] as const));
+    const counts = [...grouped(here)].map(([text, { length: own }]) => ({ ...text, own }));
+    const most = Math.max(...counts.map(({ own }) => own));
+    return counts.flatMap(({ copy, isWhole, own }) =>
+      copy && (isWhole || own === most) ? { copy, start, own, all: items.length } : [],
+    );
+  });
+  // Those that have fewer pages to choose from go first.
+  const choice = grouped(claims.map(({ copy, start }) => [copy, start]));
+  const choices = ({ copy }: { copy: KnownCopy }) => (copy.written !== undefined && choice.get(copy)?.length) || 0;
   const inTurn = claims.toSorted(
-    (one, other) =>
-      other.own - one.own || one.all - other.all || Number(saysSomething(other.copy)) - Number(saysSomething(one.copy)),
+    (one, other) => other.own - one.own || one.all - other.all || choices(one) - choices(other),
   );
   const found = new Map<number, KnownCopy>();
   const taken = new Set<KnownCopy>();

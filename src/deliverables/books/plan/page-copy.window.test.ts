@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { layoutConfigDefaults } from '../config/layout-config';
+import { layoutConfigDefaults, storedLayoutConfig } from '../config/layout-config';
 import { mergedBook } from './merged-book';
 import { layoutPageCopy, setLayoutPageCopy, withCopyFor, withItems, withKnownWords, wordsAmongAll } from './page-copy';
 import { layoutMediaPages } from './page-plan';
@@ -168,7 +168,7 @@ test.each(['photograph', 'room'])(
         setLayoutPageCopy(book, page, { title: `${rooms[place]}的话`, body: '' });
       }
       const render = (room: string) => {
-        book = withKnownWords({ ...book, items: [...book.items, ...results(room, 2)] });
+        book = withItems(book, [...book.items, ...results(room, 2)]);
       };
       const before = book;
       for (const room of order) {
@@ -202,4 +202,130 @@ test('words that have given way to others do not come back under further picture
   expect(titlesOf(again)).toEqual(['旧文']);
   const pageCopy = withCopyFor(again, [...'戊己庚辛'], { title: '新文', body: '' });
   expect(titlesOf(withKnownWords({ ...again, pageCopy, items: room('戊己庚辛壬癸') }))).toEqual(['新文', '客厅']);
+});
+
+type Change = (book: Book) => Book;
+type Book = ReturnType<typeof layoutConfigDefaults>;
+
+/** 客1 is a rendering of a photograph, and so are 客1b and 客1c; 客1 and 卧1 are of two. */
+const rendered = (names: string) =>
+  names
+    .split(' ')
+    .map((id) => ({ sourceNodeId: id, src: '', label: '', room: '', photograph: `照${id.slice(0, 2)}`, made: true }));
+const comes =
+  (names: string): Change =>
+  (book) =>
+    withItems(book, [...book.items, ...rendered(names)]);
+const goes =
+  (names: string): Change =>
+  (book) =>
+    withItems(
+      book,
+      book.items.filter(({ sourceNodeId = '' }) => !names.split(' ').includes(sourceNodeId)),
+    );
+const columns =
+  (count: number): Change =>
+  (book) => ({ ...book, columns: count });
+const lastFirst: Change = (book) => withItems(book, [...book.items.slice(-1), ...book.items.slice(0, -1)]);
+/** Writes for the page that begins with a picture. */
+const write =
+  (name: string, title: string): Change =>
+  (book) => {
+    const next = { ...book };
+    const page = layoutMediaPages(book).find(({ items: [first] }) => first?.sourceNodeId === name);
+    if (!page) throw new Error(`no page begins with ${name}`);
+    setLayoutPageCopy(next, page, { title, body: '' });
+    return next;
+  };
+const FOUR = '客1 客2 客3 客4 卧1 卧2 卧3 卧4 书1 书2 书3 书4';
+const again = (run: string) => FOUR.replaceAll(/\d/g, (place) => place + run);
+const ALL = [write('客1', '客'), write('卧1', '卧'), write('书1', '书')];
+const NONE = '空间叙事';
+
+test.each<[string, string, Change[], string[]]>([
+  [
+    'the only picture of a page is moved onto another one',
+    '客1 客2 客3 客4 卧1',
+    [write('卧1', '卧'), lastFirst],
+    ['卧', NONE],
+  ],
+  [
+    'a model writes for a page where another text waits, whose picture leaves it again',
+    '客1 客2 客3 客4 卧1',
+    [
+      ...[write('客1', '客'), write('卧1', '卧'), lastFirst],
+      (book) => ({ ...book, pageCopy: withCopyFor(book, ['卧1', '客1', '客2', '客3'], { title: '新', body: '' }) }),
+      (book) => withItems(book, [...book.items.slice(1), ...book.items.slice(0, 1)]),
+    ],
+    ['新', '卧'],
+  ],
+  ['a picture is enlarged', FOUR, [...ALL, comes('书1b'), goes('书1')], ['客', '卧', '书']],
+  ['it is enlarged after it has gone', FOUR, [...ALL, goes('卧1'), comes('卧1b')], ['客', '卧', '书']],
+  [
+    'another rendering of the same photograph has a page of its own all the time',
+    '客1 客1b',
+    [columns(1), write('客1', '客'), goes('客1')],
+    [NONE],
+  ],
+  [
+    'a page has words, and so has one of its pictures since all was rendered again: that is done once more',
+    FOUR,
+    [
+      ...[write('卧1', '卧'), goes(FOUR), comes(again('b')), columns(1), write('卧2b', '床'), columns(2)],
+      ...[goes(again('b')), comes(again('c')), columns(1), goes('卧1c')],
+    ],
+    [...Array(4).fill(NONE), '床', '卧', ...Array(5).fill(NONE)],
+  ],
+  [
+    'one picture is left of a page, and has come among others that nobody has written for',
+    FOUR,
+    [write('客1', '客'), goes('客1 客2 客3')],
+    [NONE, NONE, NONE],
+  ],
+  [
+    'most of a page goes, and the others have always stood under its words',
+    '客1 客2',
+    [write('客1', '客'), comes('卧1 卧2'), goes('客1')],
+    ['客'],
+  ],
+])('each text stands at its own pictures: %s', (_, names, changes, titles) => {
+  const book = changes.reduce((before, change) => change(before), layoutConfigDefaults(rendered(names)));
+  expect(titlesOf(book)).toEqual(titles);
+});
+
+test('a text that is undone goes, whatever has come under it since', () => {
+  const before = layoutConfigDefaults(rendered('客1 客2'));
+  const after = { ...before, pageCopy: withCopyFor(before, ['客1', '客2'], { title: '新文', body: '' }) };
+  const now = goes('客1')(comes('客1b 卧1')(after));
+  expect(titlesOf(now)).toEqual(['新文']);
+  expect(titlesOf(mergedBook(after, now, before))).toEqual([NONE]);
+});
+
+test('a book of an earlier version opens with the words that it has shown there, and lacks none of them after a change', () => {
+  const stored = {
+    columns: 2,
+    items: rendered('卧1 客1 客2 客3 客4 书1b 书2 书3').map(({ made: _, ...item }) => item),
+    pageCopy: [
+      { start: 0, title: '卧', body: '', pictures: ['卧1'] },
+      { start: 1, title: '', body: '', pictures: ['客1', '客2', '客3', '客4'] },
+      { start: 5, title: '书', body: '', pictures: ['书1', '书2', '书3', '书1b'], shown: ['书1', '照书1', '书房'] },
+      { start: -1, title: '厨', body: '', pictures: ['厨1'], shown: ['厨1', '照厨1', '厨房'] },
+    ],
+    // Of a later one.
+    silent: '无',
+    gone: [7, { id: 7, next: {} }],
+  };
+  const book = withKnownWords(storedLayoutConfig(stored));
+  expect(titlesOf(book)).toEqual([NONE, '书']);
+  expect(titlesOf([comes('厨1b'), columns(1)].reduce((each, change) => change(each), book))).toEqual([
+    '卧',
+    NONE,
+    NONE,
+    NONE,
+    NONE,
+    '书',
+    NONE,
+    NONE,
+    '厨',
+  ]);
 });
