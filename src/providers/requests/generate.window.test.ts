@@ -462,7 +462,7 @@ test('who draws on one path only is sent no photograph elsewhere for ever; a bad
   expect(await pathsOf('gpt-image-1', [])).toEqual([generations]);
 });
 
-test.each<[what: string, late: Answer]>([
+test.each<[what: string, late: Partial<ServiceReply>]>([
   ['a model that is away for a minute', { status: 503, text: saying('模型 gpt-image-2 无可用渠道'), worked: 6000 }],
   ['a size that is not made', { status: 400, text: saying('Unsupported parameter: size'), worked: 6000 }],
 ])('%s leads no photograph away from where it is looked at', async (what, late) => {
