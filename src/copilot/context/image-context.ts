@@ -201,7 +201,7 @@ export function isLeft(id: string): boolean {
 
 export function clearPictures(): void {
   followed = selectionMoment();
-  change([], { by: [], before: undefined });
+  change([], { by: [], before: undefined, takenOut: new Set() });
 }
 
 /** Who speaks of what is selected has chosen it, whoever has selected it, but for what they have taken out since. */

@@ -644,6 +644,12 @@ const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number
     9,
     9,
   ],
+  [
+    ['渲染', '好的', () => choose(resultOf('厨房')), '把选中的图换成夜景', '好的', () => choose(), '换成黄昏'],
+    '厨房的结果',
+    6,
+    7,
+  ],
   // What was taken out is still selected.
   [[() => removePicture('厨房'), '把选中的图渲染一下', '好的'], '客厅 主卧 次卧 书房', 4, 4],
   [[() => choose('厨房'), () => removePicture('厨房'), '渲染', '好的'], '', 0, 0],
@@ -688,6 +694,13 @@ test.each(['算了，只要第一张', '不是这个意思', '不对，换个风
   },
 );
 
+test('words that only begin like these take nothing back, and a correction can come in two sentences', async () => {
+  await say('渲染客厅', '不是很急，慢慢来', '不对称的布局也可以吧？');
+  expect(lastPlan()?.phase).toBe('ready');
+  await say('渲成侘寂', '不是这个意思', '换成夜景');
+  expect([planned(), onCard()]).toEqual([['客厅'], '客厅 · 侘寂']);
+});
+
 test.each([
   ['渲染，窗帘换成白色', '侘寂', '清晨 · 柔光'],
   ['这间出一张夜晚的效果', '侘寂', '夜晚 · 灯光'],
@@ -716,6 +729,11 @@ test('finished pictures of different styles are not made alike before somebody a
   await say('换成夜景');
   expect(lastPlan()?.plan.notes().join('')).toContain('风格不同');
   expect([lastPlan()?.phase, bought()]).toEqual(['ready', 2]);
+  setCopilotMode('confirm');
+  await say('只要第二张');
+  expect(onCard()).toBe('客厅的结果 · 侘寂');
+  setCopilotMode('auto');
+  choose(resultOf('客厅'), resultOf('主卧'));
   await say('都换成侘寂');
   expect(bought()).toBe(4);
   await say('换成黄昏');

@@ -90,7 +90,8 @@ export async function send(session: Session, said: string): Promise<void> {
   const takeBack = () => {
     const isTried = waiting?.isBegun || waiting?.hasFailed || session.isBusy;
     const isLeft = !isTried && waiting === waitingPlan(session);
-    if (!waiting || !isLeft || !/^(?:算了|不是|不对|错)/.test(typed)) return;
+    // `不是很急` and `不对称` are none.
+    if (!waiting || !isLeft || !/^(?:算了(?!一下)|不是(?!很|吧)|不对(?!称)|错(?!落))/.test(typed)) return;
     dropPlan(session, waiting);
     session.unanswered ||= waiting.request;
   };
@@ -185,8 +186,9 @@ function withUnanswered(session: Session, text: string): string {
   if (wishIn(unanswered)) return reading.request?.task === 'render' || wishIn(text) ? joined : text;
   // `不对，换个风格`, then `新中式`
   const last = plansOf(session).at(-1);
-  const isTakenBack = last?.phase === 'done' && !last.isBegun && !isChosenSince(last);
-  if ((isTakenBack && reading.request?.isHalf) || isChoice(reading)) return `${unanswered}，不对，${text}`;
+  const isTakenBack = last?.phase === 'done' && !last.isBegun && `${unanswered}，`.startsWith(`${last.request}，`);
+  const isOfIt = reading.request?.task === 'render' && !!last && isOfLast(reading.request, last);
+  if ((isTakenBack && isOfIt && !isChosenSince(last)) || isChoice(reading)) return `${unanswered}，不对，${text}`;
   return isTaskAlone(reading) && !waitingPlan(session) && read(unanswered).request?.isHalf ? joined : text;
 }
 
@@ -246,8 +248,9 @@ function goOnWithSelected(session: Session, text: string, answer: Answer): void 
 export function stopByWords(session: Session, text: string): boolean {
   const work = plansOf(session).findLast(({ phase }) => phase === 'running');
   const { isStop, clauses } = read(text);
-  // `停，要法式的`
-  if (!work || !(isStop || /^[停误]$/.test(clauses[0]?.signs ?? ''))) return false;
+  // `停，要法式的`, but not `等一下，侘寂是什么？`
+  const isEnded = isStop || (clauses[0]?.signs === '停' && clauses.every(({ mood }) => mood !== 'question'));
+  if (!work || !isEnded) return false;
   appendMessage(session, 'user', text.trim());
   stopPlan(session, work);
   return true;

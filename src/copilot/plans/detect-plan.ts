@@ -10,6 +10,7 @@ import {
   isLeft,
   lastChoice,
   nodeInfo,
+  settlePictures,
   takePictures,
   wayTo,
 } from '../context/image-context';
@@ -54,7 +55,10 @@ export async function detectPlan(
   then?: SaidOf,
 ): Promise<Detected | Unclear> {
   const { task } = request;
-  if (!then && (!contextPictures().length || request.said.some(({ signs }) => /选/.test(signs)))) followNewSelection();
+  if (!then && (!contextPictures().length || request.said.some(({ signs }) => /选/.test(signs)))) {
+    followNewSelection();
+    settlePictures();
+  }
   const ofCanvas = !then && isPlanned(task) ? takeAll(request, works) : 0;
   if (ofCanvas > MOST_PICTURES) {
     const text = `画布上有 ${ofCanvas} 张图片，一次最多 ${MOST_PICTURES} 张。请先在画布选中需要的图片。`;

@@ -4,7 +4,6 @@ import { fittedToModel } from '../../generation/recipes/fitting';
 import { USUAL_ENGINE } from '../../generation/recipes/recipe';
 import { originOf } from '../../generation/results/origin';
 import { aliasOf } from '../../providers/registry/model-names';
-import { isDoneSince } from '../context/image-context';
 import type { Request } from '../intents/read-request';
 import { createRenderWorkflowFromIds, renderBatches } from '../workflows/make-workflows';
 import { type ImageTarget, imageTargetForSize, otherTargetForSize } from './image-target';
@@ -38,10 +37,11 @@ function paramsBefore(request: Request, pictures: readonly PlannedPicture[], bef
   const isKept = keepsStyle(pictures, request);
   if (isAlso && !looks.style && !isKept) return plan?.params ? mannerOf(plan.params) : lastMadeWith([]);
   if (!isAgain && !isKept) return null;
-  const isNew = isKept && !isDoneSince();
-  const isUnseen = !isBegun || (!isNew && !!made?.ids.length && !made.ids.some(nodeById));
+  const isUnseen = !isBegun || (!!made?.ids.length && !made.ids.some(nodeById));
   const isOfThese = pictures.every(({ id }) => plan?.pictures.some((each) => each.id === id));
-  return (isAgain && isUnseen && isOfThese && plan?.params) || lastMadeWith(pictures.map(({ id }) => id));
+  return (
+    (isAgain && isUnseen && isOfThese && !plan?.doubt && plan?.params) || lastMadeWith(pictures.map(({ id }) => id))
+  );
 }
 
 /** Renders of pictures, `each` so many of one, after the last ones that were planned. */
