@@ -729,15 +729,14 @@ test('finished pictures of different styles are not made alike before somebody a
   await say('换成夜景');
   expect(lastPlan()?.plan.notes().join('')).toContain('风格不同');
   expect([lastPlan()?.phase, bought()]).toEqual(['ready', 2]);
-  setCopilotMode('confirm');
-  await say('只要第二张');
-  expect(onCard()).toBe('客厅的结果 · 侘寂');
-  setCopilotMode('auto');
-  choose(resultOf('客厅'), resultOf('主卧'));
   await say('都换成侘寂');
   expect(bought()).toBe(4);
   await say('换成黄昏');
   expect([onCard(), bought()]).toEqual([expect.stringContaining('侘寂'), 6]);
+  choose(resultOf('客厅'));
+  choose(resultOf('客厅'), resultOf('主卧'));
+  await say('换成雨天', '只要第二张');
+  expect([onCard(), bought()]).toEqual(['客厅的结果 · 侘寂', 7]);
 });
 
 test('with one of its pictures selected, 渲染 is of that one, and buys no card for all', async () => {
