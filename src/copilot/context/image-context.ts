@@ -219,7 +219,9 @@ export function lockContext(isLocked: boolean): void {
 
 function change(pictures: readonly CopilotAttachment[], how: Partial<Chosen> = {}): void {
   const now = { ...chosen(), isLocked: isContextLocked(), ...how, pictures };
-  const takenOut = new Set([...now.takenOut].filter((id) => !pictures.some((each) => each.id === id)));
+  // Who chooses what was made of a picture that they have taken out means that.
+  const meant = new Set(pictures.flatMap(({ id }) => wayTo(id)));
+  const takenOut = new Set([...now.takenOut].filter((id) => !meant.has(id)));
   choices.set(projectScope(), { ...now, takenOut });
   followers.tell();
 }

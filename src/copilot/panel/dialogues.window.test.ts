@@ -650,6 +650,13 @@ const DIALOGUES: [steps: Step[], card: string, confirmed: number, atOnce: number
     6,
     7,
   ],
+  // What was made of a picture that was taken out can be meant all the same.
+  [
+    ['渲染', '好的', () => removePicture('厨房'), () => choose(resultOf('厨房'), resultOf('客厅')), '放大', '好的'],
+    '客厅的结果 厨房的结果',
+    7,
+    7,
+  ],
   // What was taken out is still selected.
   [[() => removePicture('厨房'), '把选中的图渲染一下', '好的'], '客厅 主卧 次卧 书房', 4, 4],
   [[() => choose('厨房'), () => removePicture('厨房'), '渲染', '好的'], '', 0, 0],
