@@ -20,16 +20,7 @@ import { commandEntry, registerCanvasMenu } from './menu/menu-offers';
 import { startNodeReferences } from './node-references';
 import { forgetShadows } from './scene/card-shadow';
 import { startScene } from './scene/start-scene';
-import {
-  colorTransformer,
-  ensureStageSize,
-  followLostDrawing,
-  followScreenRatio,
-  followStageSize,
-  init,
-  layers,
-  mount,
-} from './stage';
+import { colorTransformer, ensureStageSize, followLostDrawing, followScreenRatio, init, layers, mount } from './stage';
 import { stageStats } from './stage-stats';
 import { startTextures } from './textures/start-textures';
 import { fitView } from './view/fitting';
@@ -65,9 +56,11 @@ export function startStage(): void {
   registerRailButton({ command: 'fit', section: 'view' });
   registerCanvasMenu(() => [{ ...commandEntry('fit'), section: 'view' }]);
   registerRuntimeStats(stageStats);
-  new ResizeObserver(ensureStageSize).observe(mount());
-  // What a larger window shows is there without a zoom.
-  followStageSize(scheduleViewportSettle);
+  new ResizeObserver(() => {
+    ensureStageSize();
+    // What a larger window shows is there without a zoom.
+    scheduleViewportSettle();
+  }).observe(mount());
   followMutations('overlays', rafSync);
   followTheme(drawAnew);
   followLostDrawing(drawAnew);

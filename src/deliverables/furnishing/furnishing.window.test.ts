@@ -298,6 +298,7 @@ test.each([
     'https://e.tb.cn/h.gX2?tk=a1',
   ],
   ['【京东】https://3.cn/2-abc「云朵沙发」点击链接直接打开', 'https://3.cn/2-abc'],
+  ['看看这个https://shop.example/1！快来', 'https://shop.example/1'],
   [' https://shop.example/沙发 ', 'https://shop.example/沙发'],
 ])('the address is taken out of what a shop has copied: %s', async (copied, address) => {
   const asked: string[] = [];

@@ -178,6 +178,10 @@ test('what cannot be read is not pressed: from afar, a panel is selected, dragge
     await userEvent.keyboard('{Control>}z{/Control}');
     await vi.waitFor(() => expect(node.x()).toBe(100));
   }
+  // Of several selected ones, it is chosen alone.
+  setSelection([node, await put('b', 900, 100)]);
+  await press(button);
+  expect(selection()).toEqual([node]);
   const { x, y } = field.getBoundingClientRect();
   await dragByTouch([x + 5, y + 2], [x + 65, y + 2]);
   await vi.waitFor(() => expect(node.x()).toBe(300));

@@ -2,6 +2,7 @@ import { letGoAfterMouse } from '../../../shell/keys/after-mouse';
 import { isTypingField } from '../../../shell/keys/focus';
 import { addsToSelection, holdsCtrl } from '../../../shell/keys/pressed';
 import { isLegible } from '../../cards/paint-pieces';
+import { SMALL_TEXT } from '../../cards/pieces';
 import { isDragged } from '../../stage/input/input';
 import { selection } from '../../stage/selection';
 import { wrap } from '../../stage/stage';
@@ -14,6 +15,9 @@ import { showNodeMenu } from '../menus/node-menu';
 import { select, toggleNodeSelection } from '../selection/selection';
 import type { OpenPanel } from './open-panels';
 import { sideOf } from './ports';
+
+/** How much larger what is written on a panel's buttons is than the small print of cards. */
+const LARGER = 13 / SMALL_TEXT;
 
 /** A press on a panel is one on its node: it selects, the head drags, ports begin edges, the right button opens the menu. */
 export function bindPresses(panel: OpenPanel): void {
@@ -33,7 +37,10 @@ export function bindPresses(panel: OpenPanel): void {
   const click = (event: MouseEvent) => {
     if (isForSelection(event)) toggleNodeSelection(panel.node);
     // A copy that was dragged off the panel has been selected by then, wherever it was let go.
-    else if (!event.detail || !pressed || !isDragged(pressed, event)) selectAlone();
+    else if (event.detail && pressed && isDragged(pressed, event)) return;
+    // From afar nobody works in it: of several selected ones it is chosen, as any card.
+    else if (isUnread(event)) select(panel.node);
+    else selectAlone();
   };
   panel.element.addEventListener('pointerdown', press);
   panel.element.addEventListener('click', click);
@@ -59,7 +66,7 @@ export function bindPresses(panel: OpenPanel): void {
 
 /** What cannot be read is not pressed: all of a panel is its node then, but for the ports. An open list lies before it. */
 function isUnread({ target }: Event): boolean {
-  return !isLegible(zoom()) && target instanceof Element && !target.closest('.vdn-port, select:open');
+  return !isLegible(zoom() * LARGER) && target instanceof Element && !target.closest('.vdn-port, select:open');
 }
 
 /** Keeps a press from what stands on the panel. */

@@ -156,7 +156,7 @@ function productPicture({ productThumb, productImage }: SoftItem): string {
 
 /** What a shop's application copies has words around the address, with or without a blank between them. */
 function addressIn(text: string): string {
-  return /https?:\/\/[^\s「」【】（），。]+/i.exec(text)?.[0] ?? text.trim();
+  return /https?:\/\/[^\s“”\u3000-\u303f\uff00-\uffef]+/i.exec(text)?.[0] ?? text.trim();
 }
 
 /** Also of "1,280元" and "1.2万", and of the wide digits of Chinese keyboards. */
