@@ -16,7 +16,14 @@ import { withCurrentItems } from '../books/config/items';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../books/config/layout-config';
 import { type Book, presentLayout, takeBook } from '../books/plan/book';
 import { mergedBook } from '../books/plan/merged-book';
-import { type PageWords, setLayoutPageCopy, withItems, withKnownWords, wordsAmongAll } from '../books/plan/page-copy';
+import {
+  type PageWords,
+  seenWith,
+  setLayoutPageCopy,
+  withItems,
+  withKnownWords,
+  wordsAmongAll,
+} from '../books/plan/page-copy';
 import { type LayoutPage, layoutPagePlan } from '../books/plan/page-plan';
 import { generateLayoutBookCopy, isWritingCopy } from '../copywriting/write-book';
 import { textsOf } from '../copywriting/written';
@@ -46,6 +53,10 @@ export interface BookEditing {
   write(): Promise<void>;
 }
 
+function textsIn({ title, subtitle, studio, concept, pageCopy }: LayoutConfig): string[] {
+  return [title, subtitle, studio, concept, ...pageCopy.map((copy) => `${copy.title} ${copy.body}`).toSorted()];
+}
+
 /** `draw` is called whenever there is something else to see, `changed` after each change of the book. */
 export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; changed(): void }) {
   const { vdId: nodeId } = node;
@@ -56,10 +67,12 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
   let isOpen = true;
   /** What Ctrl+Z takes back here, one by one: pictures that were moved or taken out, and what a model has written. */
   let steps: OwnStep<LayoutConfig>[] = [];
-  /** Those of pictures: they wait as long as the browser's own Ctrl+Z has something newer to take back. */
+  /** Those of pictures. */
   const arranged = new Set<OwnStep<LayoutConfig>>();
-  /** What the fields held into which the user has typed since the latest step. */
-  let typed: Partial<LayoutConfig> = {};
+  /** Since then, the user has typed: in a field, Ctrl+Z takes that back. */
+  let isTyping = false;
+  /** What the book said before that. */
+  let said: readonly string[] = [];
   /** What is drawn, until the book changes. */
   let taken: { book: Book; plan: LayoutPage[] } | undefined;
 
@@ -74,16 +87,26 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     changed();
     draw();
   };
-  /** Not where all of it has been taken back. */
-  const isTyped = () => !isSame({ ...layout, ...typed }, layout);
+  const beginTyping = () => {
+    if (!isTyping) said = textsIn(layout);
+    isTyping = true;
+  };
+  /** Answers whether the browser had something to take back: in fields that have gone, it has not. */
+  const isTakenBack = () => {
+    const before = layout;
+    document.execCommand('undo');
+    return layout !== before;
+  };
   const noteStep = (before: LayoutConfig, after: LayoutConfig) => {
     const write = (change: (now: LayoutConfig) => LayoutConfig) => {
       const { visionEngine, visionModel } = layout;
-      take({ ...change(layout), visionEngine, visionModel });
+      const next = change(layout);
+      // Words that come back look for what has come in the place of their pictures.
+      take({ ...seenWith(next, next.items), visionEngine, visionModel });
     };
     const step = ownStep(before, after, write, mergedBook);
     steps = [...steps.filter(({ isDone }) => isDone), step];
-    typed = {};
+    isTyping = false;
     return step;
   };
   const arrange = (next: LayoutConfig) => {
@@ -122,12 +145,11 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       return isWritingCopy(live());
     },
     change(fields) {
-      const held = Object.entries(layout).filter(([name]) => name in fields);
-      if (isEditableActiveElement()) typed = { ...Object.fromEntries(held), ...typed };
+      beginTyping();
       take({ ...layout, ...fields });
     },
     changeWords(shown, words) {
-      typed = { pageCopy: layout.pageCopy, ...typed };
+      beginTyping();
       const next = { ...layout };
       setLayoutPageCopy(next, shown, words);
       take(next);
@@ -147,8 +169,6 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     },
     turn(by) {
       page = clamp(editing.page + by, 0, editing.plan.length - 1);
-      // The browser takes nothing back in fields that have gone.
-      delete typed.pageCopy;
       showPage(live(), page);
       draw();
     },
@@ -175,21 +195,17 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
 
   const stepCommand = (way: 'undo' | 'redo', command: Pick<Command, 'label' | 'keys'>, words: string): Command => {
     const next = () => (way === 'undo' ? steps.findLast(({ isDone }) => isDone) : steps.find(({ isDone }) => !isDone));
-    const isBrowsers = (step: OwnStep<LayoutConfig>) =>
-      way === 'undo'
-        ? isTyped() && (arranged.has(step) || isEditableActiveElement())
-        : Object.keys(typed).length > 0 && isEditableActiveElement();
+    const isOfPictures = () => way === 'undo' && arranged.has(next() as OwnStep<LayoutConfig>);
     return {
       ...command,
       id: `${way}-step`,
       reach: 'fields',
-      when() {
-        const step = next();
-        return !!step && !editing.isWriting && !isBrowsers(step);
-      },
+      when: () => !!next() && !editing.isWriting && (isOfPictures() || !(isTyping && isEditableActiveElement())),
       run() {
-        if (!isTyped()) typed = {};
+        // Pictures wait while something newer was typed, wherever the cursor is.
+        if (isOfPictures() && isTyping && !isSame(said, textsIn(layout)) && isTakenBack()) return;
         next()?.[way]();
+        isTyping = false;
         tell(words, 'done');
       },
     };

@@ -136,8 +136,7 @@ function pageWords(editing: BookEditing, inHand: InHand | null, hold: Panel['hol
     return textField({ name: '当前页文案', value: '', placeholder, isOff: placeholder, write: () => {} });
   }
   const words = layoutPageCopy(layout, shown);
-  // Each page has fields of its own: in those of another one, Ctrl+Z would bring back what was typed there.
-  const name = [layout.columns, layout.aspect, ...shown.items.slice(0, 1).map(keyOf)].join(' ');
+  const [name = ''] = shown.items.map(keyOf);
   const write = (field: keyof PageWords) => (text: string) => {
     hold({ page: name, field, text });
     changeWords(shown, { ...words, [field]: text });
@@ -164,7 +163,8 @@ function pageWords(editing: BookEditing, inHand: InHand | null, hold: Panel['hol
       })}
     </div>
   `;
-  return keyed(name, fields);
+  // Each page has fields of its own: in those of another one, Ctrl+Z would bring back what was typed there.
+  return keyed([layout.columns, layout.aspect, page].join(' '), fields);
 }
 
 function writer(editing: BookEditing): TemplateResult {

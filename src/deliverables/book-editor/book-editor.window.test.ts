@@ -312,6 +312,33 @@ test('words that a model has replaced do not come back when their room is render
   expect(shown()).toEqual(['湖光', '客厅']);
 });
 
+test('words that a model has replaced come back in the editor, also where their room was rendered again before', async () => {
+  await putNode({ id: 'render', type: 'generator', x: 0, y: 900 });
+  await putNode({ id: book, type: 'layout', x: 900, y: 900, layout: {} });
+  connect({ from: 'render', to: book, port: 'media' });
+  for (const [id, version] of [
+    ['甲', 1],
+    ['乙', 2],
+  ] as const) {
+    const made = await putPhotograph({ id, room: '客厅', label: '客厅' }, `#ff88${version}0`);
+    Object.assign(made, { vdGenerationContext: { generatorId: 'render', generationRunId: id, version } });
+    takeResults(live());
+    if (version === 1)
+      live().vdLayout = { ...live().vdLayout, columns: 1, pageCopy: [{ start: 0, title: '旧文', body: '' }] };
+  }
+  deleteNodes(new Set(['甲']));
+  openLayoutEditor(live());
+  await press('下一页 →');
+  const title = page.getByLabelText('当前页标题');
+  await expect.element(title).toHaveValue('旧文');
+  for (const words of ['光从湖面折入。', copy('湖光')]) says(words);
+  await press(/^生成整册文案/);
+  await expect.element(title).toHaveValue('湖光');
+  await expect.element(page.getByText('换回原来的文案')).toBeVisible();
+  await undoKeys();
+  await expect.element(title).toHaveValue('旧文');
+});
+
 test('nothing more is bought for a book that has been deleted, nor by a press that was meant for the end', async () => {
   openLayoutEditor(await putBook());
   let answer = () => {};
@@ -485,6 +512,33 @@ test('Ctrl+Z takes back what was typed last, wherever the cursor is, and then th
   expect(picture.elements()).toHaveLength(0);
   await undoKeys();
   await expect.element(picture).toBeVisible();
+});
+
+test.each([
+  ['pages are parted anew', '的光', () => press('3')],
+  ['the text ends with a blank', '的光 ', () => press('杂志叙事')],
+])('where the browser has nothing to take back, as %s, Ctrl+Z brings the picture back', async (_, text, leave) => {
+  openLayoutEditor(await putBook());
+  await press('移出画册：书房正视');
+  await press('下一页 →');
+  await page.getByLabelText('当前页标题').click();
+  await userEvent.keyboard(text);
+  await leave();
+  // It takes letters back one by one.
+  for (let step = 0; step < 4; step += 1) await undoKeys();
+  await expect.element(page.getByRole('button', { name: '移出画册：书房正视' })).toBeVisible();
+});
+
+test('letters arrive in the field where the user has pressed Ctrl+Z, also when the page has got its first picture back', async () => {
+  openLayoutEditor(await putBook());
+  await press('下一页 →');
+  await press('移出画册：客厅正视');
+  const title = page.getByLabelText('当前页标题');
+  await title.click();
+  await undoKeys();
+  await expect.element(title).toHaveValue('客厅');
+  await userEvent.keyboard('{End}的光');
+  await expect.element(title).toHaveValue('客厅的光');
 });
 
 test('a picture that is taken out does not come back by the generator that has made it', async () => {

@@ -107,15 +107,27 @@ export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutIt
   const pageCopy = copiesOf(book).map((copy) => ({ ...copy, written: copy.written ?? 0 }));
   const known = new Set(book.items.map(keyOf));
   const came = nextTime(book);
-  return seenWith(
+  const next = seenWith(
     { ...book, pageCopy },
     items.map((item) => (known.has(keyOf(item)) ? item : { ...item, came })),
   );
+  // Nobody asks again for what had no words.
+  const there = new Set(items.map(keyOf));
+  const told = new Set([
+    ...pageCopy.flatMap(({ pictures }) => pictures),
+    ...(next.gone ?? []).map((each) => each.next),
+  ]);
+  return {
+    ...next,
+    silent: next.silent?.filter((key) => there.has(key)),
+    gone: next.gone?.filter((each) => each.next || told.has(each.id)),
+  };
 }
 
 /** The same for a book that is only looked at. */
 export function seenWith<Book extends LayoutConfig>(book: Book, items: LayoutItem[]): Book {
   const copies = copiesOf(book);
+  if (!copies.some(saysSomething)) return { ...book, items };
   const told = wordsOnPages(book, copies);
   const silent = layoutMediaPages(book).flatMap((page) => (told.has(page.start) ? [] : page.items.map(keyOf)));
   const next = {
@@ -192,7 +204,7 @@ function goneFrom(book: LayoutConfig, copies: readonly KnownCopy[], items: Layou
     const heir = each && items.find((item) => !taken.has(keyOf(item)) && isNew(item) && showsAgain(item, each));
     if (!heir) continue;
     taken.add(keyOf(heir));
-    gone.set(id, { ...each, next: keyOf(heir) });
+    gone.set(id, { id, next: keyOf(heir) });
   }
   return [...gone.values()];
 }
