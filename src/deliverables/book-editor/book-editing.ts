@@ -53,6 +53,9 @@ export interface BookEditing {
   write(): Promise<void>;
 }
 
+/** So many texts are for the whole book. */
+const OF_WHOLE = 4;
+
 function textsIn({ title, subtitle, studio, concept, pageCopy }: LayoutConfig): string[] {
   return [title, subtitle, studio, concept, ...pageCopy.map((copy) => `${copy.title} ${copy.body}`).toSorted()];
 }
@@ -67,12 +70,10 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
   let isOpen = true;
   /** What Ctrl+Z takes back here, one by one: pictures that were moved or taken out, and what a model has written. */
   let steps: OwnStep<LayoutConfig>[] = [];
-  /** Those of pictures. */
-  const arranged = new Set<OwnStep<LayoutConfig>>();
+  /** Those of pictures, each with what the book said then. */
+  const arranged = new Map<OwnStep<LayoutConfig>, readonly string[]>();
   /** Since then, the user has typed: in a field, Ctrl+Z takes that back. */
   let isTyping = false;
-  /** What the book said before that. */
-  let said: readonly string[] = [];
   /** What is drawn, until the book changes. */
   let taken: { book: Book; plan: LayoutPage[] } | undefined;
 
@@ -87,15 +88,17 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     changed();
     draw();
   };
-  const beginTyping = () => {
-    if (!isTyping) said = textsIn(layout);
-    isTyping = true;
-  };
-  /** Answers whether the browser had something to take back: in fields that have gone, it has not. */
-  const isTakenBack = () => {
+  /** Takes back what was typed last, if that is newer than what the book `said`. */
+  const isTakenBack = (said: readonly string[]) => {
     const before = layout;
+    const texts = textsIn(before);
+    if (isSame(said, texts)) return false;
     document.execCommand('undo');
-    return layout !== before;
+    const now = textsIn(layout);
+    // In fields that have gone, the browser finds nothing, and goes on to what was typed earlier in those of the whole book.
+    const isOlder = texts.slice(0, OF_WHOLE).some((text, place) => text === said[place] && text !== now[place]);
+    if (isOlder) document.execCommand('redo');
+    return !isOlder && layout !== before;
   };
   const noteStep = (before: LayoutConfig, after: LayoutConfig) => {
     const write = (change: (now: LayoutConfig) => LayoutConfig) => {
@@ -110,7 +113,7 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     return step;
   };
   const arrange = (next: LayoutConfig) => {
-    arranged.add(noteStep(layout, next));
+    arranged.set(noteStep(layout, next), textsIn(next));
     take(next);
   };
   const tell = (words: string, tone: Tone) => {
@@ -145,11 +148,11 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       return isWritingCopy(live());
     },
     change(fields) {
-      beginTyping();
+      isTyping = true;
       take({ ...layout, ...fields });
     },
     changeWords(shown, words) {
-      beginTyping();
+      isTyping = true;
       const next = { ...layout };
       setLayoutPageCopy(next, shown, words);
       take(next);
@@ -202,9 +205,12 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
       reach: 'fields',
       when: () => !!next() && !editing.isWriting && (isOfPictures() || !(isTyping && isEditableActiveElement())),
       run() {
+        const step = next();
+        const said = step && arranged.get(step);
         // Pictures wait while something newer was typed, wherever the cursor is.
-        if (isOfPictures() && isTyping && !isSame(said, textsIn(layout)) && isTakenBack()) return;
-        next()?.[way]();
+        if (way === 'undo' && said && isTakenBack(said)) return;
+        step?.[way]();
+        if (way === 'redo' && said) arranged.set(step, textsIn(layout));
         isTyping = false;
         tell(words, 'done');
       },

@@ -11,7 +11,7 @@ import type { LayoutAspect, LayoutItem } from '../books/config/layout-config';
 import { LAYOUT_STYLE_DEFS, layoutStyleMeta } from '../books/config/styles';
 import { studioName } from '../books/pages/frame';
 import { keyOf, layoutPageCopy, type PageWords } from '../books/plan/page-copy';
-import { layoutMediaPages } from '../books/plan/page-plan';
+import { layoutGridSpec, layoutMediaPages } from '../books/plan/page-plan';
 import { SOFT_TITLE, type SoftConfig, softStatusCounts } from '../furnishing/items';
 import { visionModelList } from '../furnishing/vision-choices';
 import type { BookEditing } from './book-editing';
@@ -164,7 +164,7 @@ function pageWords(editing: BookEditing, inHand: InHand | null, hold: Panel['hol
     </div>
   `;
   // Each page has fields of its own: in those of another one, Ctrl+Z would bring back what was typed there.
-  return keyed([layout.columns, layout.aspect, page].join(' '), fields);
+  return keyed(`${layoutGridSpec(layout).capacity} ${page}`, fields);
 }
 
 function writer(editing: BookEditing): TemplateResult {

@@ -541,6 +541,44 @@ test('letters arrive in the field where the user has pressed Ctrl+Z, also when t
   await expect.element(title).toHaveValue('客厅的光');
 });
 
+test('Ctrl+Z takes back nothing that is older than the picture, nor the picture before what was typed since', async () => {
+  openLayoutEditor(await putBook());
+  const title = page.getByLabelText('标题', { exact: true });
+  const picture = (room: string) => page.getByRole('button', { name: `移出画册：${room}正视` });
+  await title.click();
+  await userEvent.keyboard('{End}a');
+  await press('移出画册：书房正视');
+  await press('下一页 →');
+  await page.getByLabelText('当前页标题').click();
+  await userEvent.keyboard('b');
+  await press('下一页 →');
+  await undoKeys();
+  await expect.element(picture('书房')).toBeVisible();
+  await expect.element(title).toHaveValue('王宅a');
+
+  await press('移出画册：书房正视');
+  await title.click();
+  await userEvent.keyboard('{End}c');
+  await press('移出画册：主卧正视');
+  for (let step = 0; step < 2; step += 1) await undoKeys();
+  await expect.element(title).toHaveValue('王宅a');
+  expect(picture('书房').elements()).toHaveLength(0);
+  await expect.element(picture('主卧')).toBeVisible();
+});
+
+test('what was typed for a page is taken back also after another shape was chosen, and its field shows what the page says', async () => {
+  openLayoutEditor(await putBook({ columns: 2 }));
+  await press('下一页 →');
+  const title = page.getByLabelText('当前页标题');
+  await title.click();
+  await userEvent.keyboard('{End}a');
+  await press('1:1 方版');
+  await undoKeys();
+  await expect.element(title).toHaveValue('客厅 / 主卧 / 书房');
+  await press('移出画册：书房正视');
+  await expect.element(title).toHaveValue('客厅 / 主卧');
+});
+
 test('a picture that is taken out does not come back by the generator that has made it', async () => {
   await putBook();
   await putNode({ id: 'render', type: 'generator', x: 0, y: 900 });

@@ -7,6 +7,7 @@ import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
 import { DESIGN_MODE_VISUAL } from '../../generation/recipes/design-modes';
 import { guarded } from '../../shell/guarded';
+import { isEditableActiveElement } from '../../shell/keys/focus';
 import { makeEditor } from '../../tools/workbench/editor-shell';
 import { exportLayoutPage, exportLayoutPdf, exportLayoutWeb } from '../book-export/export-book';
 import { takeResults } from '../books/card/connected-items';
@@ -81,7 +82,8 @@ export function openLayoutEditor(node: CanvasNode | null | undefined): void {
           inHand,
           hold(next) {
             const isDone = inHand && !next;
-            inHand = next;
+            // Ctrl+Z also writes in a field that the user has left.
+            inHand = isEditableActiveElement() ? next : null;
             // A field can lose the focus because it is being taken off the page.
             if (isDone) queueMicrotask(draw);
           },
