@@ -8,7 +8,7 @@ import type { Sheet } from './sheet';
 import { setText, type Type, topOnLine } from './type';
 
 /** Between the cards of a page. */
-const GAP = { across: 20, down: 28 };
+const GAP = { across: 48, down: 28 };
 /** Below the line that a card begins with. */
 const CARD_PAD = 16;
 /** Of a card's width, its pictures take so much. */
