@@ -88,8 +88,8 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     changed();
     draw();
   };
-  /** Takes back what was typed last, if that is newer than what the book `said`. */
-  const isTakenBack = (said: readonly string[]) => {
+  /** Takes back what was typed last, if that is newer than what the book `said`. Answers whether it was. */
+  const takeBackTyped = (said: readonly string[]) => {
     const before = layout;
     const texts = textsIn(before);
     if (isSame(said, texts)) return false;
@@ -198,19 +198,22 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
 
   const stepCommand = (way: 'undo' | 'redo', command: Pick<Command, 'label' | 'keys'>, words: string): Command => {
     const next = () => (way === 'undo' ? steps.findLast(({ isDone }) => isDone) : steps.find(({ isDone }) => !isDone));
-    const isOfPictures = () => way === 'undo' && arranged.has(next() as OwnStep<LayoutConfig>);
+    const saidThen = (step = next()) => step && arranged.get(step);
     return {
       ...command,
       id: `${way}-step`,
       reach: 'fields',
-      when: () => !!next() && !editing.isWriting && (isOfPictures() || !(isTyping && isEditableActiveElement())),
+      when: () =>
+        !!next() &&
+        !editing.isWriting &&
+        ((way === 'undo' && !!saidThen()) || !(isTyping && isEditableActiveElement())),
       run() {
         const step = next();
-        const said = step && arranged.get(step);
+        const said = saidThen(step);
         // Pictures wait while something newer was typed, wherever the cursor is.
-        if (way === 'undo' && said && isTakenBack(said)) return;
+        if (way === 'undo' && said && takeBackTyped(said)) return;
         step?.[way]();
-        if (way === 'redo' && said) arranged.set(step, textsIn(layout));
+        if (way === 'redo' && step && said) arranged.set(step, textsIn(layout));
         isTyping = false;
         tell(words, 'done');
       },
