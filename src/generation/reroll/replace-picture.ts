@@ -1,5 +1,6 @@
 import { applyGeometryRecords, captureNodeGeometry } from '../../canvas/editing/history/geometry';
 import { cardWidth, type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
+import { saveSoon } from '../../canvas/stage/after-mutation';
 import { pushUndoCommand } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById, nodeIndex } from '../../canvas/stage/node-list';
@@ -7,7 +8,7 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { applyNodeQuality } from '../../canvas/stage/textures/applying';
 import { asRecord } from '../../contract/plain';
-import { forgetUndone, keepUndone } from '../../orders/undone/undone-results';
+import { keepUndone } from '../../orders/undone/undone-results';
 import type { GenerationContext } from '../results/generation-context';
 
 /** How many earlier pictures of a result are kept. */
@@ -72,12 +73,12 @@ function shownOn(node: ImageNode): Shown {
 function exchangePicture(id: string, other: Shown): Promise<void> {
   const [scope, node] = [projectScope(), nodeById(id)];
   const record = node && nodeKind(node.vdType)?.write(node);
-  const ownId = (src: unknown) => `${id}-${src}`;
   const known = [other.vdSrc, ...other.vdImageVersions.map((version) => asRecord(version).src)];
   if (scope && record && !known.includes(record.src)) {
-    keepUndone(scope, [{ ...record, id: ownId(record.src), label: `${node.vdLabel ?? ''} · 重绘` }]);
+    keepUndone(scope, [{ ...record, id: `${id}-${record.src}`, label: `${node.vdLabel ?? ''} · 重绘` }]);
   }
-  forgetUndone(new Set([ownId(other.vdSrc)]));
+  // A save that is under way has not taken it along.
+  saveSoon();
   return showPicture(id, other);
 }
 

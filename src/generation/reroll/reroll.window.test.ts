@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { moveNodes } from '../../canvas/editing/arranging/moving';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
@@ -7,6 +7,7 @@ import { picturesGiven } from '../../canvas/graph/given-pictures';
 import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
+import { followMutations } from '../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { historyMoment, redo, undo } from '../../canvas/stage/history/history';
 import { canvasNodes, nodeById, nodeIndex, nodes } from '../../canvas/stage/node-list';
@@ -134,6 +135,23 @@ test('an undo that is faster than the new picture leaves the card as it was', as
   await Promise.all(pictures.map((each) => replacePicture(node, each, {} as GenerationContext, historyMoment())));
   await undo();
   expect([node.width(), node.vdOw]).toEqual([1224, 300]);
+});
+
+test('a picture that comes back is unsaved from the moment at which its card has it, however long that reads', async () => {
+  const node = await putPhotograph({ id: 'a' });
+  await replacePicture(node, { name: 'new.png', w: 60, h: 40 }, {} as GenerationContext, historyMoment());
+  await undo();
+  let read = () => {};
+  answers['thumb:read'] = () => new Promise((resolve) => (read = () => resolve({ ok: false })));
+  onTestFinished(() => void delete answers['thumb:read']);
+  const changes = vi.fn();
+  onTestFinished(followMutations('save', changes));
+  const coming = redo();
+  await vi.waitFor(() => expect(node.vdSrc).toBe('new.png'));
+  const { length } = changes.mock.calls;
+  read();
+  await coming;
+  expect(length).toBe(1);
 });
 
 test('a new picture that came after an undo is not lost when the undone one is shown again', async () => {

@@ -1,4 +1,6 @@
-import { nodeIndex } from '../../canvas/stage/node-list';
+import { isImageNode } from '../../canvas/kinds/image/image-node';
+import { followSaves } from '../../canvas/stage/into-project';
+import { presentNode } from '../../canvas/stage/merged-nodes';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { followersOf } from '../../contract/followers';
@@ -14,7 +16,7 @@ const MOST = 300;
 /** Where earlier versions have kept those of all projects. */
 const EARLIER = 'vd_undone_results';
 
-/** How many milliseconds after a list could not be read it is asked for again. */
+/** How many milliseconds after a list could not be read or written this is tried again. */
 const BETWEEN_TRIES = 10_000;
 
 /** A picture that was paid for and that an undo has taken off its canvas. Its file is still in the project. */
@@ -37,6 +39,8 @@ interface List {
   early: Change[] | null;
   /** Ends when the file has been read. */
   loaded: Promise<void>;
+  /** Writes it once more, after that has failed. */
+  again?: ReturnType<typeof setTimeout>;
 }
 
 /** By the ids of their projects. */
@@ -51,7 +55,7 @@ export const followUndoneResults = followers.follow;
 export function undoneResults(): NodeRecord[] {
   const project = projectScope()?.project;
   if (!project) return [];
-  const isOwn = ({ projectPath, record }: Undone) => projectPath === project.path && !nodeIndex.has(record.id);
+  const isOwn = ({ projectPath, record }: Undone) => projectPath === project.path && !isBack(record);
   return listOf(project)
     .results.flatMap((each) => (isOwn(each) ? each.record : []))
     .reverse();
@@ -78,10 +82,19 @@ export function keepUndone({ project }: ProjectScope, records: readonly NodeReco
   ]);
 }
 
-/** They are on the canvas again. */
-export function forgetUndone(ids: ReadonlySet<string>): void {
-  for (const id of lists.keys()) change(id, (results) => results.filter(({ record }) => !ids.has(record.id)));
+/** Whether it is on the canvas again, also merged. A redrawn picture is no node of its own: its card shows it again. */
+function isBack({ id, src }: NodeRecord): boolean {
+  if (presentNode(id)) return true;
+  const card = presentNode(id.replace(`-${src}`, ''));
+  return !!card && isImageNode(card) && card.vdSrc === src;
 }
+
+// Until then, a crash would take them off the canvas once more.
+followSaves(({ project }) => {
+  const isSaved = ({ projectPath, record }: Undone) => projectPath === project.path && isBack(record);
+  const saved = lists.get(project.id)?.results.filter(isSaved);
+  if (saved?.length) change(project.id, (results) => results.filter((each) => !saved.includes(each)));
+});
 
 function listOf(project: ProjectRecord): List {
   const known = lists.get(project.id);
@@ -138,6 +151,9 @@ async function keep(projectId: string): Promise<boolean> {
     return true;
   } catch (failure) {
     console.warn('[generation] an undone result is not in the list', failureText(failure));
+    const list = lists.get(projectId);
+    clearTimeout(list?.again);
+    if (list) list.again = setTimeout(keep, BETWEEN_TRIES, projectId);
     return false;
   }
 }

@@ -1,8 +1,13 @@
-import { expect, test, vi } from 'vitest';
-import { requireProject } from '../../canvas/stage/project-scope';
-import { openProject, openTestNodes } from '../../canvas/test-nodes';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { setSelection } from '../../canvas/editing/selection/selection';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
+import { clearScene } from '../../canvas/stage/clearing';
+import { tellOfSave } from '../../canvas/stage/into-project';
+import { nodeById } from '../../canvas/stage/node-list';
+import { projectScope, requireProject } from '../../canvas/stage/project-scope';
+import { openProject, openTestNodes, pictureURL, putNode } from '../../canvas/test-nodes';
 import { asRecord, parseJSON } from '../../contract/plain';
-import { forgetUndone, keepUndone, undoneResults } from './undone-results';
+import { keepUndone, undoneResults } from './undone-results';
 
 const answers = openTestNodes();
 const files = new Map<string, string>();
@@ -56,10 +61,48 @@ test('what is undone before the list has been read is added to it', async () => 
   };
   openProject('别墅');
   keep('c', 'd');
-  forgetUndone(new Set(['a']));
-  forgetUndone(new Set(['d']));
-  expect([shown(), inFile('别墅')]).toEqual([['c'], ['a', 'b']]);
+  expect([shown(), inFile('别墅')]).toEqual([
+    ['d', 'c'],
+    ['a', 'b'],
+  ]);
   answer();
-  await vi.waitFor(() => expect(inFile('别墅')).toEqual(['b', 'c']));
-  expect(shown()).toEqual(['c', 'b']);
+  await vi.waitFor(() => expect(inFile('别墅')).toEqual(['a', 'b', 'c', 'd']));
+  expect(shown()).toEqual(['d', 'c', 'b', 'a']);
+  answers['undone:kept'] = read;
+});
+
+test('what is on the canvas again stays in the file until the canvas has been saved', async () => {
+  openProject('公寓');
+  const [earlier, src] = [projectScope(), pictureURL(6, 4)];
+  const redrawn = { id: `card-${src}`, type: 'image', src };
+  await vi.waitFor(() => expect(shown()).toEqual([]));
+  keep('by itself', 'merged', 'still away');
+  if (earlier) keepUndone(earlier, [redrawn]);
+  const all = ['by itself', 'merged', 'still away', redrawn.id];
+  await vi.waitFor(() => expect(inFile('公寓')).toEqual(all));
+  for (const id of ['by itself', 'merged', 'another', 'card']) await putNode({ id, type: 'image', src });
+  setSelection(['merged', 'another'].flatMap((id) => nodeById(id) ?? []));
+  toggleCollapseSelection();
+  expect(nodeById('merged')).toBeUndefined();
+  expect([shown(), inFile('公寓')]).toEqual([['still away'], all]);
+  if (earlier) tellOfSave(earlier);
+  await vi.waitFor(() => expect(inFile('公寓')).toEqual(['still away']));
+  clearScene();
+  expect(shown()).toEqual(['still away']);
+});
+
+test('a list that could not be written is written later on', async () => {
+  openProject('会所');
+  await vi.waitFor(() => expect(shown()).toEqual([]));
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const write = answers['undone:keep'];
+  answers['undone:keep'] = () => Promise.reject(new Error('ENOSPC'));
+  for (const id of ['a', 'b']) keep(id);
+  await vi.advanceTimersByTimeAsync(25_000);
+  expect(inFile('会所')).toEqual([undefined]);
+  if (write) answers['undone:keep'] = write;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(inFile('会所')).toEqual(['a', 'b']);
 });
