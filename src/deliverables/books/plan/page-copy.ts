@@ -38,7 +38,7 @@ export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): Page
 }
 
 /** The rooms that pictures are in; none where one of them is in no room: what is said of the others would be wrong for it. */
-export function sharedRooms(items: MediaPage['items']): string[] {
+function sharedRooms(items: MediaPage['items']): string[] {
   const rooms = items.map(({ room }) => room.trim());
   return rooms.every(Boolean) ? distinct(rooms) : [];
 }
