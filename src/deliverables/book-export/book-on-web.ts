@@ -1,4 +1,5 @@
 import serif from '@fontsource/noto-serif-sc/files/noto-serif-sc-chinese-simplified-900-normal.woff2?url';
+import { grouped } from '../../contract/grouped';
 import { imageSizeFromDataURLHeader } from '../../providers/pictures/image-size';
 import { asDataURL } from '../../shell/workers/off-screen';
 import { captionsOf } from '../books/config/items';
@@ -11,8 +12,8 @@ import { bookPictureURL } from '../books/pages/picture-url';
 import { layoutConceptParagraphs } from '../books/pages/type';
 import type { Book } from '../books/plan/book';
 import type { BookPicture } from '../books/plan/book-picture';
-import { defaultLayoutPageCopy, hasPageCopy, layoutPageCopy, sharedRooms } from '../books/plan/page-copy';
-import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
+import { defaultLayoutPageCopy, hasPageCopy, layoutPageCopy } from '../books/plan/page-copy';
+import { layoutGridSpec, layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
 import { SOFT_TITLE, type SoftConfig, type SoftItem } from '../furnishing/items';
 import type { SendAhead } from './save-web-page';
 import { type WebItem, type WebList, type WebPicture, type WebRoom, webPage } from './web/page';
@@ -78,30 +79,48 @@ async function read(
   return { url: await sendAhead(url), width, height };
 }
 
-/** The book's pages in their order, those of the same rooms under one heading. */
+/** What a page of the book has of a room, and whether the page's words stand there. */
+type RoomPart = MediaPage & { hasWords: boolean };
+
+/** A section for each room. The words of a page stand with the room that has most of its pictures. */
 function roomsOf({ layout }: Book, pictures: ReadonlyMap<LayoutItem, WebPicture>): WebRoom[] {
-  const rooms: { name: string; pages: MediaPage[] }[] = [];
-  for (const page of layoutMediaPages(layout)) {
-    const name = sharedRooms(page.items).join(' / ') || NO_ROOM;
-    const last = rooms.at(-1);
-    if (last?.name === name) last.pages.push(page);
-    else rooms.push({ name, pages: [page] });
-  }
-  return rooms.map(({ name, pages }) => ({
-    name,
-    pages: pages.map((page, place) => {
-      // Said of each page, the usual words would say the same again and again.
-      const isSilent = place === 0 && !pages.some((each) => hasPageCopy(layout, each));
-      const usual = isSilent ? defaultLayoutPageCopy({ items: pages.flatMap(({ items }) => items) }).body : '';
-      const { title, body } = hasPageCopy(layout, page) ? layoutPageCopy(layout, page) : { title: '', body: usual };
+  const parts = layoutMediaPages(layout).flatMap((page) => {
+    const rooms = [...grouped(page.items.map((item) => [item.room.trim() || NO_ROOM, item]))];
+    const [most] = rooms.toSorted(([, one], [, other]) => other.length - one.length);
+    return rooms.map((room): [string, RoomPart] => {
+      const [name, items] = room;
+      return [name, { ...page, items, hasWords: room === most && hasPageCopy(layout, page) }];
+    });
+  });
+  return [...grouped(parts)].map(([name, own]) => {
+    // Said of each page, the usual words would say the same again and again.
+    const isSilent = !own.some((part) => hasPageCopy(layout, part));
+    const usual = isSilent ? defaultLayoutPageCopy({ items: own.flatMap(({ items }) => items) }).body : '';
+    const pages = joinedParts(own, layoutGridSpec(layout).capacity).map((part, place) => {
+      const { title, body } = part.hasWords
+        ? layoutPageCopy(layout, part)
+        : { title: '', body: place === 0 ? usual : '' };
       // The room is called by its name already.
       return {
         title: title === name ? '' : title,
         body,
-        pictures: page.items.flatMap((item) => pictures.get(item) ?? []),
+        pictures: part.items.flatMap((item) => pictures.get(item) ?? []),
       };
-    }),
-  }));
+    });
+    return { name, pages };
+  });
+}
+
+/** Pictures without words stand together, as many as on a page. */
+function joinedParts(parts: readonly RoomPart[], most: number): RoomPart[] {
+  const joined: RoomPart[] = [];
+  for (const part of parts) {
+    const last = joined.at(-1);
+    const isMore = last && !last.hasWords && !part.hasWords && last.items.length + part.items.length <= most;
+    if (isMore) joined.splice(-1, 1, { ...last, items: [...last.items, ...part.items] });
+    else joined.push(part);
+  }
+  return joined;
 }
 
 async function listOf({ room, title, items }: SoftConfig, book: Book, reading: Reading): Promise<WebList> {

@@ -38,7 +38,7 @@ export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): Page
 }
 
 /** The rooms that pictures are in; none where one of them is in no room: what is said of the others would be wrong for it. */
-export function sharedRooms(items: MediaPage['items']): string[] {
+function sharedRooms(items: MediaPage['items']): string[] {
   const rooms = items.map(({ room }) => room.trim());
   return rooms.every(Boolean) ? distinct(rooms) : [];
 }
@@ -254,11 +254,11 @@ function wordsOnPages(layout: LayoutConfig, copies = copiesOf(layout)): Map<numb
       copy && (isWhole || own === most) ? { copy, start, own, all: items.length } : [],
     );
   });
-  // Those that have fewer pages to choose from go first.
+  // On a tie, those that have no other page go first.
   const choice = grouped(claims.map(({ copy, start }) => [copy, start]));
-  const choices = ({ copy }: { copy: KnownCopy }) => (copy.written !== undefined && choice.get(copy)?.length) || 0;
+  const hasOther = ({ copy }: { copy: KnownCopy }) => copy.written !== undefined && choice.get(copy)?.length !== 1;
   const inTurn = claims.toSorted(
-    (one, other) => other.own - one.own || one.all - other.all || choices(one) - choices(other),
+    (one, other) => other.own - one.own || one.all - other.all || Number(hasOther(one)) - Number(hasOther(other)),
   );
   const found = new Map<number, KnownCopy>();
   const taken = new Set<KnownCopy>();

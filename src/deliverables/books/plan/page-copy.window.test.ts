@@ -288,6 +288,12 @@ test.each<[string, string, Change[], string[]]>([
     [write('客1', '客'), comes('卧1 卧2'), goes('客1')],
     ['客'],
   ],
+  [
+    'one is taken out, all rooms are rendered again, and another is taken out: each text could stand on the page of the next',
+    FOUR,
+    [...ALL, goes('客1'), comes(again('b')), goes('卧1')],
+    ['客', '卧', '书', NONE, NONE, NONE],
+  ],
 ])('each text stands at its own pictures: %s', (_, names, changes, titles) => {
   const book = changes.reduce((before, change) => change(before), layoutConfigDefaults(rendered(names)));
   expect(titlesOf(book)).toEqual(titles);
