@@ -260,7 +260,9 @@ export function stopByWords(session: Session, text: string): boolean {
 function saysMore(request: Request, work: PlanWork): boolean {
   const { isHalf, isAdded, orders, looks, wishes, task, said } = request;
   const { plan, nodeIds, isBegun } = work;
-  if (nodeIds || isBegun || isAdded || isChosenSince(work)) return false;
+  // `刚才那张` is what was made before.
+  const isOfMade = !!plan.saidOf?.before?.isBegun && said.some(({ signs }) => /果/.test(signs));
+  if (nodeIds || isBegun || isAdded || isOfMade || isChosenSince(work)) return false;
   const isOfSize = !wishes.length && Object.keys(looks).every((look) => look === 'size');
   const isMore =
     isHalf ||

@@ -79,7 +79,8 @@ export async function detectPlan(
   if (asked.pictures.length && !pictures.length) return NONE_LEFT;
   const order = { ...named, request: withoutOwn(request, named.pictures, atHand), pictures };
   const { unheard, wishes } = order.request;
-  const drawn = await planFor(order, selected, works);
+  if (!then) saidOf.before = planBefore(order, works);
+  const drawn = await planFor(order, selected, works, saidOf);
   if (isUnclear(drawn)) return drawn;
   const beyond = unheard.map((words): Detail => [words, '不会传给引擎']);
   const lacking = beyond.length ? `${unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
@@ -225,10 +226,20 @@ function isPlanned(task: Task): task is Task & PlanKind {
   return task !== 'mark' && task !== 'run';
 }
 
+/** The last plan of the same pictures. `刚才那张` is none that was never made, and nobody has agreed to what is in doubt. */
+function planBefore({ request, pictures }: OrderFor<PlannedPicture>, works: readonly PlanWork[]): PlanWork | undefined {
+  const isOfMade = request.said.some(({ signs }) => /果/.test(signs));
+  return works.findLast(({ plan, isBegun }) => {
+    const isSaid = plan.kind === 'render' && (isBegun || !(isOfMade || plan.doubt));
+    return isSaid && pictures.every(({ id }) => plan.pictures.some((each) => each.id === id));
+  });
+}
+
 async function planFor(
   { request, pictures, each }: OrderFor<PlannedPicture>,
   selected: readonly CanvasNode[],
   works: readonly PlanWork[],
+  { before }: SaidOf,
 ): Promise<Plan | Unclear> {
   const { looks, keep, said } = request;
   switch (request.task) {
@@ -239,7 +250,11 @@ async function planFor(
     case 'upscale':
       return upscalePlan(request.parts.map(({ text }) => text).join('，'), pictures);
     case 'render':
-      return renderPlan(request, pictures, { each, before: works.findLast(({ plan }) => plan.kind === 'render') });
+      return renderPlan(request, pictures, {
+        each,
+        before,
+        last: works.findLast(({ plan }) => plan.kind === 'render')?.plan,
+      });
     default:
       return Object.keys(looks).length + keep.length || said.some(({ signs }) => /[不号]/.test(signs))
         ? CHANGED

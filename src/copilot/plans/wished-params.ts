@@ -44,7 +44,9 @@ function isOfSame(words: string, later: string): boolean {
  */
 function skyOf({ weather, time }: Looks, before: string): string | undefined {
   const isOfDay = (each: string) => (WEATHERS as readonly string[]).includes(each);
-  return lateWeather(time) ?? weather ?? (time && !isOfDay(before) ? WEATHERS[0] : undefined);
+  const [fine] = WEATHERS;
+  const isBright = before !== fine && time === WEATHER_CASCADE.get(fine)?.time;
+  return lateWeather(time) ?? weather ?? (isBright || (time && !isOfDay(before)) ? fine : undefined);
 }
 
 const OUTSIDE = '窗外正在下';
