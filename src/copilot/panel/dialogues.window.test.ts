@@ -786,6 +786,21 @@ test.each(LOOKS)('after %j, a picture is in %s, %s', async (steps, 风格, 时�
   expect(lastPlan()?.plan.notes().join('').includes('「侘寂」')).toBe(isHeld);
 });
 
+test.each([
+  ['主卧换奶油风看看', 0],
+  ['阳台换奶油风看看', 1],
+])(
+  'the only picture is the room that is named, unless another one on the canvas is called so: %s',
+  async (words, had) => {
+    await putPhotograph({ id: 'IMG', x: 3000, label: 'IMG_4312.jpg' }, '#c7a99a');
+    select('IMG');
+    setCopilotMode('auto');
+    await say(words);
+    expect([planned(), bought()]).toEqual([['IMG'], had]);
+    expect(lastPlan()?.plan.notes().join('').includes('另有「主卧」')).toBe(!had);
+  },
+);
+
 test('with one of its pictures selected, 渲染 is of that one, and buys no card for all', async () => {
   select();
   setCopilotMode('auto');

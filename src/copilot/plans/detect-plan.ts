@@ -86,12 +86,15 @@ export async function detectPlan(
   const lacking = beyond.length ? `${unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
   const remark = wishes.find(({ isSure }) => !isSure)?.text;
   const maybe = remark ? `「${remark}」会作为补充要求交给引擎` : '';
+  const room = roomElsewhere(request, atHand);
+  const other = room && `画布上另有「${room}」的图片，计划里的是「${pictures[0]?.label}」`;
   const plan: Plan = {
     ...drawn,
     saidOf,
     names: pictures.map((picture) => nameOf(picture, saidOf)).join('、'),
     isAdded: request.isAdded,
     details: () => [...drawn.details(), ...beyond],
+    notes: () => [...(other ? [`${other}。`] : []), ...drawn.notes()],
     again: () => detectPlan(request, works, saidOf),
   };
   const next = request.next.filter(isPlanned).filter((each) => plan.kind !== 'soft' || each !== 'layout');
@@ -100,7 +103,14 @@ export async function detectPlan(
   const passedOver = unheeded(named, atHand);
   const unsure = passedOver && `「${passedOver}」和计划里的 ${order.pictures.length} 张图片可能对不上`;
   const maybeLater = request.isAsked ? '不确定是不是现在就要' : '';
-  return { plan, doubt: unsure || lacking || maybe || untold || drawn.doubt || maybeLater, unsure, next };
+  return { plan, doubt: unsure || lacking || maybe || untold || other || drawn.doubt || maybeLater, unsure, next };
+}
+
+/** The room that is named where the only picture tells none, and another one on the canvas is called so; empty otherwise. */
+function roomElsewhere({ parts }: Request, atHand: readonly PlannedPicture[]): string {
+  const rooms = atHand.length === 1 ? parts.flatMap(({ meant }) => meant.rooms) : [];
+  const all = rooms.length ? canvasNodes().flatMap((node) => nodeInfo(node) ?? []) : [];
+  return rooms.find((room) => !atHand.some((each) => isIn(each, room)) && all.some((each) => isIn(each, room))) ?? '';
 }
 
 /** What is said now is of this; with `then`, of what it was said of then, and what was added since. */
