@@ -686,6 +686,17 @@ test.each(DIALOGUES.flatMap((dialogue) => (['confirm', 'auto'] as const).map((mo
   },
 );
 
+test.each([
+  ['客厅', '这张先不要了'],
+  ['客厅和主卧', '这两张不要了'],
+  ['客厅和主卧', '这几张先不要了'],
+])('a card for %s is taken back by %s', async (rooms, words) => {
+  await say(`渲染${rooms}`, words);
+  expect(lastPlan()?.phase).toBe('done');
+  await say('好');
+  expect(bought()).toBe(0);
+});
+
 test.each(['算了，只要第一张', '不是这个意思', '不对，换个风格'])(
   'who says %s no longer agrees to what the card shows, and can say how else it is to be',
   async (words) => {
@@ -800,6 +811,18 @@ test.each([
     expect(lastPlan()?.plan.notes().join('').includes('另有「主卧」')).toBe(!had);
   },
 );
+
+test('who selects photographs with all that was made of them has chosen none: the photographs wait', async () => {
+  setCopilotMode('auto');
+  await say('渲染客厅和主卧');
+  const made = lastPlan()?.made.ids ?? [];
+  select('客厅', '主卧', ...made);
+  await say('都做成日式');
+  expect([planned(), bought()]).toEqual([['客厅', '主卧'], 2]);
+  select('客厅', made[0] ?? '', '主卧');
+  await say('都做成日式');
+  expect([planned()?.length, bought()]).toEqual([3, 5]);
+});
 
 test('with one of its pictures selected, 渲染 is of that one, and buys no card for all', async () => {
   select();

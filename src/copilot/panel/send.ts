@@ -201,6 +201,14 @@ async function plan(session: Session, text: string, request: Request, answer: An
     answer('那是哪一张？请说明是第几张，或在画布选中需要的图片后再发送。');
     return;
   }
+  // `这张先不要了`
+  const isOff = /^(?:这图?不了?|不这图?了)$/;
+  const isOfIt = (count: number) => !count || count === waiting?.plan.pictures.length;
+  if (waiting && request.said.every(({ signs, count }) => isOff.test(signs) && isOfIt(count))) {
+    dropPlan(session, waiting);
+    answer(refusalNoted());
+    return;
+  }
   const corrected = waiting && saysMore(request, waiting) ? waiting : null;
   const wanted = corrected ? `${corrected.request}，不对，${text}` : text;
   const whole = corrected ? (read(wanted).request ?? request) : request;

@@ -99,7 +99,8 @@ export async function detectPlan(
   };
   const next = request.next.filter(isPlanned).filter((each) => plan.kind !== 'soft' || each !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
-  const untold = ofCanvas ? `没有选中图片，取了画布上的 ${ofCanvas} 张` : unknown;
+  const taken = selectedIds.length ? '选中的图片里有做好的效果图，只取了照片' : '没有选中图片，取了画布上的';
+  const untold = ofCanvas ? `${taken} ${ofCanvas} 张` : unknown;
   const passedOver = unheeded(named, atHand);
   const unsure = passedOver && `「${passedOver}」和计划里的 ${order.pictures.length} 张图片可能对不上`;
   const maybeLater = request.isAsked ? '不确定是不是现在就要' : '';
@@ -218,16 +219,22 @@ export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan
 }
 
 /**
- * Who wants `全部` while none is selected means those of the canvas, and renders no render. Answers how many these are; 0 where
- * others are meant.
+ * Who wants `全部` while none is selected means those of the canvas, and renders no render. Photographs with all that was made of them
+ * are no choice, either. Answers how many are meant; 0 where that is for others to say.
  */
 function takeAll({ task, said }: Request, works: readonly PlanWork[]): number {
   // Whoever has let go of the only one does not mean that, but can mean what was made of it.
   const isNone = task === 'render' || !works.some((work) => madeBy(work).length);
   const most = isNone && !selection().length && !isContextLocked() ? 1 : 0;
-  if (contextPictures().length > most || !said.some(({ signs }) => /全/.test(signs))) return 0;
+  if (!said.some(({ signs }) => /全/.test(signs))) return 0;
   const pictures = canvasNodes().filter(isComparableNode);
-  const meant = task === 'render' ? photographsAmong(pictures) : pictures;
+  const chosen = contextPictures().flatMap(({ id }) => nodeById(id) ?? []);
+  const isOfChosen = ({ vdId }: CanvasNode) => wayTo(vdId).some((id) => chosen.some((each) => each.vdId === id));
+  const from = chosen.length > most ? chosen : pictures;
+  const meant = task === 'render' ? photographsAmong(from) : from;
+  const isMixed = task === 'render' && meant.length > 0 && chosen.some(({ vdId }) => wayTo(vdId).length > 1);
+  const isWhole = isMixed && pictures.filter(isOfChosen).length === chosen.length;
+  if (from === chosen && (!isWhole || isContextLocked())) return 0;
   if (meant.length <= MOST_PICTURES) takePictures(meant);
   return meant.length;
 }
