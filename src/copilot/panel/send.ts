@@ -202,9 +202,7 @@ async function plan(session: Session, text: string, request: Request, answer: An
     return;
   }
   // `这张先不要了`
-  const isOff = /^(?:这图?不了?|不这图?了)$/;
-  const isOfIt = (count: number) => !count || count === waiting?.plan.pictures.length;
-  if (waiting && request.said.every(({ signs, count }) => isOff.test(signs) && isOfIt(count))) {
+  if (waiting && request.said.every(({ signs }) => /^(?:这图?不了?|不这图?了)$/.test(signs))) {
     dropPlan(session, waiting);
     answer(refusalNoted());
     return;

@@ -2,6 +2,7 @@ import { isComparableNode } from '../../canvas/editing/selection/selection';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
+import { originOf } from '../../generation/results/origin';
 import { placeNumber } from '../../shell/texts';
 import {
   contextPictures,
@@ -219,24 +220,29 @@ export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan
 }
 
 /**
- * Who wants `全部` while none is selected means those of the canvas, and renders no render. Photographs with all that was made of them
- * are no choice, either. Answers how many are meant; 0 where that is for others to say.
+ * Who wants `全部` while none is selected means those of the canvas, and renders no render. Answers how many these are; 0 where
+ * others are meant.
  */
 function takeAll({ task, said }: Request, works: readonly PlanWork[]): number {
   // Whoever has let go of the only one does not mean that, but can mean what was made of it.
   const isNone = task === 'render' || !works.some((work) => madeBy(work).length);
   const most = isNone && !selection().length && !isContextLocked() ? 1 : 0;
-  if (!said.some(({ signs }) => /全/.test(signs))) return 0;
-  const pictures = canvasNodes().filter(isComparableNode);
-  const chosen = contextPictures().flatMap(({ id }) => nodeById(id) ?? []);
-  const isOfChosen = ({ vdId }: CanvasNode) => wayTo(vdId).some((id) => chosen.some((each) => each.vdId === id));
-  const from = chosen.length > most ? chosen : pictures;
-  const meant = task === 'render' ? photographsAmong(from) : from;
-  const isMixed = task === 'render' && meant.length > 0 && chosen.some(({ vdId }) => wayTo(vdId).length > 1);
-  const isWhole = isMixed && pictures.filter(isOfChosen).length === chosen.length;
-  if (from === chosen && (!isWhole || isContextLocked())) return 0;
+  const isCounted = said.some(({ signs, these, count }) => /选/.test(signs) || these.length > 0 || count > 0);
+  const unchosen = task === 'render' && !isCounted && !isContextLocked() ? photographsWithAll() : [];
+  const isChosen = contextPictures().length > most && !unchosen.length;
+  if (isChosen || !said.some(({ signs }) => /全/.test(signs))) return 0;
+  const pictures = unchosen.length ? unchosen : canvasNodes().filter(isComparableNode);
+  const meant = task === 'render' ? photographsAmong(pictures) : pictures;
   if (meant.length <= MOST_PICTURES) takePictures(meant);
   return meant.length;
+}
+
+/** The photographs at hand, where all that was made of them is, too: whoever has selected everything has chosen nothing. */
+function photographsWithAll(): CanvasNode[] {
+  const chosen = contextPictures().flatMap(({ id }) => nodeById(id) ?? []);
+  const isOfChosen = ({ vdId }: CanvasNode) => wayTo(vdId).some((id) => chosen.some((each) => each.vdId === id));
+  const isWhole = canvasNodes().filter((node) => isComparableNode(node) && isOfChosen(node)).length === chosen.length;
+  return isWhole && chosen.some((node) => originOf(node).made) ? photographsAmong(chosen) : [];
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {

@@ -4,6 +4,7 @@ import { fittedToModel } from '../../generation/recipes/fitting';
 import { USUAL_ENGINE } from '../../generation/recipes/recipe';
 import { originOf } from '../../generation/results/origin';
 import { aliasOf } from '../../providers/registry/model-names';
+import type { Look } from '../intents/clause';
 import type { Request } from '../intents/read-request';
 import { createRenderWorkflowFromIds, renderBatches } from '../workflows/make-workflows';
 import { type ImageTarget, imageTargetForSize, otherTargetForSize } from './image-target';
@@ -57,11 +58,15 @@ function paramsBefore(request: Request, pictures: readonly PlannedPicture[], { b
   return { ...before.plan.params, strength, referenceMode, ...(isOtherSize && { size }) };
 }
 
-/** The looks that were chosen in the drawer after a plan, as if they had been said. */
-function chosenSince({ drawer }: Plan): Looks {
+/** The looks of the drawer that were chosen after a plan, or that are left by `不要下雪`, as if they had been said. */
+function chosenSince({ drawer }: Plan, { said }: Request): Looks {
   const { styleName: style, weather, weatherChosen } = graphParamsDefaults();
+  const isOff = (...looks: Look[]) => said.some(({ unwanted }) => unwanted.some((look) => looks.includes(look)));
   const isOtherSky = weather !== drawer?.weather || weatherChosen !== drawer.weatherChosen;
-  return { ...(style !== drawer?.styleName && { style }), ...(isOtherSky && { weather }) };
+  return {
+    ...((style !== drawer?.styleName || isOff('style')) && { style }),
+    ...((isOtherSky || isOff('weather', 'time')) && { weather }),
+  };
 }
 
 /** New words go over earlier ones, and what they say of the light over all of it. */
@@ -79,7 +84,7 @@ export function renderPlan(
   const before = earlier.before?.plan;
   const last = paramsBefore(request, pictures, earlier);
   const isKept = keepsStyle(pictures, request);
-  const since = before && !isKept && !pointsBack(request) ? chosenSince(before) : {};
+  const since = before && !isKept && !pointsBack(request) ? chosenSince(before, request) : {};
   const now = joinedLooks(since, request.looks);
   const looks = joinedLooks(before?.looks ?? {}, now);
   const drawer = graphParamsDefaults();
@@ -94,7 +99,7 @@ export function renderPlan(
     new Set(styles).size > 1
       ? `这些图片的风格不同，会统一成「${styleName}」`
       : isOther
-        ? `之前是「${last?.styleName}」，配方生成里后来换成了「${styleName}」`
+        ? `之前是「${last?.styleName}」，配方生成里现在是「${styleName}」`
         : '';
   const count = pictures.length * each;
   const batches = renderBatches(pictures.flatMap(({ id }) => nodeById(id) ?? [])).length;
