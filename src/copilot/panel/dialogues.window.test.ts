@@ -686,6 +686,18 @@ test.each(DIALOGUES.flatMap((dialogue) => (['confirm', 'auto'] as const).map((mo
   },
 );
 
+test.each([
+  ['客厅', '这张先不要了'],
+  ['客厅和主卧', '这两张不要了'],
+  ['客厅和主卧', '这张先不要了'],
+  ['客厅和主卧', '这几张先不要了'],
+])('a card for %s is taken back by %s', async (rooms, words) => {
+  await say(`渲染${rooms}`, words);
+  expect(lastPlan()?.phase).toBe('done');
+  await say('好');
+  expect(bought()).toBe(0);
+});
+
 test.each(['算了，只要第一张', '不是这个意思', '不对，换个风格'])(
   'who says %s no longer agrees to what the card shows, and can say how else it is to be',
   async (words) => {
@@ -744,6 +756,78 @@ test('finished pictures of different styles are not made alike before somebody a
   choose(resultOf('客厅'), resultOf('主卧'));
   await say('换成雨天', '只要第二张');
   expect([onCard(), bought()]).toEqual(['客厅的结果 · 侘寂', 7]);
+});
+
+const unbought = (words: string) => async () => {
+  setCopilotMode('confirm');
+  await say(words);
+  setCopilotMode('auto');
+};
+
+/** What is said and done for one photograph, how the last card looks then, and how much is bought where plans are carried out at once. */
+const LOOKS: [steps: Step[], 风格: string, 时段天气: string, atOnce: number][] = [
+  // What was said of a photograph holds for what is ordered next.
+  [['侘寂 来一张', '出一张晚上的'], '侘寂', '夜晚 · 灯光', 2],
+  [['侘寂 下雪 来一张', '渲染，保留吊顶'], '侘寂', '雪天 · 清晨 · 柔光', 2],
+  [[refuse, '侘寂 来一张', '换成夜景'], '侘寂', '夜晚 · 灯光', 2],
+  // Another style has a scene of its own, in the light that was said.
+  [['侘寂 来一张', '换成新中式'], '新中式', '黄昏 · 暖光', 2],
+  [['白天的来一张', '换成新中式'], '新中式', '中午 · 晴朗', 2],
+  [['侘寂 来一张', '法式来一张'], '法式', '中午 · 晴朗', 2],
+  [['侘寂 下雪 来一张', '不要下雪了，出一张'], '侘寂', '中午 · 晴朗', 1],
+  // The drawer holds where it has been changed since; what was said of the style is not passed over without a word.
+  [['侘寂 来一张', recipe({ weather: '雨天' }), '出一张'], '侘寂', '雨天 · 阴天 · 漫射', 2],
+  [['侘寂 来一张', recipe({ styleId: 'neoch', styleName: '新中式' }), '出一张晚上的'], '新中式', '夜晚 · 灯光', 1],
+  [['来一张', recipe({ styleId: 'wabi', styleName: '侘寂' }), '来一张'], '侘寂', '清晨 · 柔光', 2],
+  [['侘寂 来一张', recipe({ styleId: 'neoch', styleName: '新中式' }), '换成夜景'], '新中式', '夜晚 · 灯光', 1],
+  [['侘寂 来一张', recipe({ styleId: 'neoch', styleName: '新中式' }), '同样风格再来一张'], '侘寂', '清晨 · 柔光', 2],
+  // Another room has its own looks, unless somebody points at the last ones.
+  [['侘寂 下雪 来一张', () => choose('主卧'), '出图 床头换成皮的'], '奶油风', '中午 · 晴朗', 2],
+  [['侘寂 下雪 来一张', () => choose('主卧'), '同样风格渲染'], '侘寂', '雪天 · 清晨 · 柔光', 2],
+  [['阴天 来一张', '再来个白天的'], '奶油风', '中午 · 晴朗', 2],
+  // 刚才那张 is what was made, and no card that nobody has agreed to.
+  [['侘寂 来一张', unbought('换成新中式'), '刚才那张换成夜景'], '侘寂', '夜晚 · 灯光', 2],
+  [['侘寂 来一张', unbought('换成新中式'), () => choose('客厅'), '刚才那张换成夜景'], '侘寂', '夜晚 · 灯光', 2],
+];
+
+test.each(LOOKS)('after %j, a picture is in %s, %s', async (steps, 风格, 时段天气, atOnce) => {
+  select('客厅');
+  setCopilotMode('auto');
+  for (const step of steps) await (typeof step === 'string' ? say(step) : step());
+  expect(Object.fromEntries(lastPlan()?.plan.details() ?? [])).toMatchObject({ 风格, 时段天气 });
+  expect(bought()).toBe(atOnce);
+  expect(lastPlan()?.plan.notes().join('')).toContain(风格 === '新中式' && atOnce < 2 ? '之前是「侘寂」' : '');
+});
+
+test.each([
+  ['主卧换奶油风看看', 0],
+  ['阳台换奶油风看看', 1],
+])(
+  'the only picture is the room that is named, unless another one on the canvas is called so: %s',
+  async (words, had) => {
+    await putPhotograph({ id: 'IMG', x: 3000, label: 'IMG_4312.jpg' }, '#c7a99a');
+    select('IMG');
+    setCopilotMode('auto');
+    await say(words);
+    expect([planned(), bought()]).toEqual([['IMG'], had]);
+    expect(lastPlan()?.plan.notes().join('').includes('另有「主卧」')).toBe(!had);
+  },
+);
+
+test('who selects photographs with all that was made of them has chosen none: the photographs wait', async () => {
+  setCopilotMode('auto');
+  await say('渲染客厅和主卧');
+  const made = lastPlan()?.made.ids ?? [];
+  select('客厅', '主卧', ...made);
+  await say('都做成日式');
+  expect([planned(), bought()]).toEqual([['客厅', '主卧'], 2]);
+  select('客厅', made[0] ?? '', '主卧');
+  await say('都做成日式');
+  select('次卧');
+  await say('渲染');
+  select('次卧', resultOf('次卧'));
+  await say('这两张都做成日式');
+  expect([planned()?.length, bought()]).toEqual([2, 8]);
 });
 
 test('with one of its pictures selected, 渲染 is of that one, and buys no card for all', async () => {

@@ -201,6 +201,12 @@ async function plan(session: Session, text: string, request: Request, answer: An
     answer('那是哪一张？请说明是第几张，或在画布选中需要的图片后再发送。');
     return;
   }
+  // `这张先不要了`
+  if (waiting && request.said.every(({ signs }) => /^(?:这图?不了?|不这图?了)$/.test(signs))) {
+    dropPlan(session, waiting);
+    answer(refusalNoted());
+    return;
+  }
   const corrected = waiting && saysMore(request, waiting) ? waiting : null;
   const wanted = corrected ? `${corrected.request}，不对，${text}` : text;
   const whole = corrected ? (read(wanted).request ?? request) : request;
@@ -260,7 +266,9 @@ export function stopByWords(session: Session, text: string): boolean {
 function saysMore(request: Request, work: PlanWork): boolean {
   const { isHalf, isAdded, orders, looks, wishes, task, said } = request;
   const { plan, nodeIds, isBegun } = work;
-  if (nodeIds || isBegun || isAdded || isChosenSince(work)) return false;
+  // `刚才那张` is what was made before.
+  const isOfMade = !!plan.saidOf?.before?.isBegun && said.some(({ signs }) => /果/.test(signs));
+  if (nodeIds || isBegun || isAdded || isOfMade || isChosenSince(work)) return false;
   const isOfSize = !wishes.length && Object.keys(looks).every((look) => look === 'size');
   const isMore =
     isHalf ||

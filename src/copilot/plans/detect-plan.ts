@@ -2,6 +2,7 @@ import { isComparableNode } from '../../canvas/editing/selection/selection';
 import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
+import { originOf } from '../../generation/results/origin';
 import { placeNumber } from '../../shell/texts';
 import {
   contextPictures,
@@ -79,27 +80,39 @@ export async function detectPlan(
   if (asked.pictures.length && !pictures.length) return NONE_LEFT;
   const order = { ...named, request: withoutOwn(request, named.pictures, atHand), pictures };
   const { unheard, wishes } = order.request;
-  const drawn = await planFor(order, selected, works);
+  if (!then) saidOf.before = planBefore(order, works);
+  const drawn = await planFor(order, selected, works, saidOf);
   if (isUnclear(drawn)) return drawn;
   const beyond = unheard.map((words): Detail => [words, '不会传给引擎']);
   const lacking = beyond.length ? `${unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
   const remark = wishes.find(({ isSure }) => !isSure)?.text;
   const maybe = remark ? `「${remark}」会作为补充要求交给引擎` : '';
+  const room = roomElsewhere(request, atHand);
+  const other = room && `画布上另有「${room}」的图片，计划里的是「${pictures[0]?.label}」`;
   const plan: Plan = {
     ...drawn,
     saidOf,
     names: pictures.map((picture) => nameOf(picture, saidOf)).join('、'),
     isAdded: request.isAdded,
     details: () => [...drawn.details(), ...beyond],
+    notes: () => [...(other ? [`${other}。`] : []), ...drawn.notes()],
     again: () => detectPlan(request, works, saidOf),
   };
   const next = request.next.filter(isPlanned).filter((each) => plan.kind !== 'soft' || each !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
-  const untold = ofCanvas ? `没有选中图片，取了画布上的 ${ofCanvas} 张` : unknown;
+  const taken = selectedIds.length ? '选中的图片里有做好的效果图，只取了照片' : '没有选中图片，取了画布上的';
+  const untold = ofCanvas ? `${taken} ${ofCanvas} 张` : unknown;
   const passedOver = unheeded(named, atHand);
   const unsure = passedOver && `「${passedOver}」和计划里的 ${order.pictures.length} 张图片可能对不上`;
   const maybeLater = request.isAsked ? '不确定是不是现在就要' : '';
-  return { plan, doubt: unsure || lacking || maybe || untold || drawn.doubt || maybeLater, unsure, next };
+  return { plan, doubt: unsure || lacking || maybe || untold || other || drawn.doubt || maybeLater, unsure, next };
+}
+
+/** The room that is named where the only picture tells none, and another one on the canvas is called so; empty otherwise. */
+function roomElsewhere({ parts }: Request, atHand: readonly PlannedPicture[]): string {
+  const rooms = atHand.length === 1 ? parts.flatMap(({ meant }) => meant.rooms) : [];
+  const all = rooms.length ? canvasNodes().flatMap((node) => nodeInfo(node) ?? []) : [];
+  return rooms.find((room) => !atHand.some((each) => isIn(each, room)) && all.some((each) => isIn(each, room))) ?? '';
 }
 
 /** What is said now is of this; with `then`, of what it was said of then, and what was added since. */
@@ -214,21 +227,42 @@ function takeAll({ task, said }: Request, works: readonly PlanWork[]): number {
   // Whoever has let go of the only one does not mean that, but can mean what was made of it.
   const isNone = task === 'render' || !works.some((work) => madeBy(work).length);
   const most = isNone && !selection().length && !isContextLocked() ? 1 : 0;
-  if (contextPictures().length > most || !said.some(({ signs }) => /全/.test(signs))) return 0;
-  const pictures = canvasNodes().filter(isComparableNode);
+  const isCounted = said.some(({ signs, these, count }) => /选/.test(signs) || these.length > 0 || count > 0);
+  const unchosen = task === 'render' && !isCounted && !isContextLocked() ? photographsWithAll() : [];
+  const isChosen = contextPictures().length > most && !unchosen.length;
+  if (isChosen || !said.some(({ signs }) => /全/.test(signs))) return 0;
+  const pictures = unchosen.length ? unchosen : canvasNodes().filter(isComparableNode);
   const meant = task === 'render' ? photographsAmong(pictures) : pictures;
   if (meant.length <= MOST_PICTURES) takePictures(meant);
   return meant.length;
+}
+
+/** The photographs at hand, where all that was made of them is, too: whoever has selected everything has chosen nothing. */
+function photographsWithAll(): CanvasNode[] {
+  const chosen = contextPictures().flatMap(({ id }) => nodeById(id) ?? []);
+  const isOfChosen = ({ vdId }: CanvasNode) => wayTo(vdId).some((id) => chosen.some((each) => each.vdId === id));
+  const isWhole = canvasNodes().filter((node) => isComparableNode(node) && isOfChosen(node)).length === chosen.length;
+  return isWhole && chosen.some((node) => originOf(node).made) ? photographsAmong(chosen) : [];
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {
   return task !== 'mark' && task !== 'run';
 }
 
+/** The last plan of the same pictures. `刚才那张` is none that was never made, and nobody has agreed to what is in doubt. */
+function planBefore({ request, pictures }: OrderFor<PlannedPicture>, works: readonly PlanWork[]): PlanWork | undefined {
+  const isOfMade = request.said.some(({ signs }) => /果/.test(signs));
+  return works.findLast(({ plan, isBegun }) => {
+    const isSaid = plan.kind === 'render' && (isBegun || !(isOfMade || plan.doubt));
+    return isSaid && pictures.every(({ id }) => plan.pictures.some((each) => each.id === id));
+  });
+}
+
 async function planFor(
   { request, pictures, each }: OrderFor<PlannedPicture>,
   selected: readonly CanvasNode[],
   works: readonly PlanWork[],
+  { before }: SaidOf,
 ): Promise<Plan | Unclear> {
   const { looks, keep, said } = request;
   switch (request.task) {
@@ -239,7 +273,11 @@ async function planFor(
     case 'upscale':
       return upscalePlan(request.parts.map(({ text }) => text).join('，'), pictures);
     case 'render':
-      return renderPlan(request, pictures, { each, before: works.findLast(({ plan }) => plan.kind === 'render') });
+      return renderPlan(request, pictures, {
+        each,
+        before,
+        last: works.findLast(({ plan }) => plan.kind === 'render')?.plan,
+      });
     default:
       return Object.keys(looks).length + keep.length || said.some(({ signs }) => /[不号]/.test(signs))
         ? CHANGED

@@ -14,17 +14,17 @@ import { mannerOf } from './wished-params';
 
 /**
  * By what these pictures were made, or what has been made of them since. Of photographs, by what the newest result was: of theirs,
- * otherwise of their rooms, otherwise of all. What was wished for some of them is not wished for the others. Null where there is
- * none.
+ * otherwise of their rooms, otherwise of all, unless only their own count. What was wished for some of them is not wished for the
+ * others. Null where there is none.
  */
-export function lastMadeWith(ids: readonly string[]): GeneratorParams | null {
+export function lastMadeWith(ids: readonly string[], isOwn = false): GeneratorParams | null {
   const asked = ids.flatMap((id) => presentNode(id) ?? []).map(originOf);
   const rooms = asked.filter(({ mode }) => mode !== DESIGN_MODE_VISUAL);
   const made = presentNodes().filter((node) => isVariantNode(node) || storedContext(node));
   const results = made.toSorted(byAge).map(originOf);
   // Graphic design has styles of its own.
   const own = (rooms.length ? rooms : asked).map((origin) => newestFor(origin, results));
-  const last = own.flatMap((node) => node ?? []).toSorted(byAge)[0] ?? results[0]?.way[0];
+  const last = own.flatMap((node) => node ?? []).toSorted(byAge)[0] ?? (isOwn ? null : results[0]?.way[0]);
   if (!last) return null;
   const params = madeWith(last);
   const isWishedForAll = own.length > 0 && own.every((node) => node && madeWith(node).constraint === params.constraint);

@@ -1,6 +1,7 @@
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import type { EngineId } from '../../providers/registry/engine-ids';
 import type { Unclear } from '../intents/order-for';
+import type { Request } from '../intents/read-request';
 
 /** What a plan is for. */
 export type PlanKind = 'render' | 'soft' | 'upscale' | 'layout' | 'workflow';
@@ -19,6 +20,8 @@ export interface SaidOf {
   pictures: readonly PlannedPicture[];
   selected: readonly string[];
   by: object;
+  /** What the conversation had for the same pictures. */
+  before?: PlanWork;
 }
 
 /** A line of what the user reads before anything is ordered. */
@@ -71,6 +74,9 @@ export interface Plan {
   notes(): readonly string[];
   /** How its generators are set. */
   params?: GeneratorParams;
+  /** What has been said of how its pictures are to look, and what new generators began with then. */
+  looks?: Request['looks'];
+  drawer?: GeneratorParams;
   /** The selected nodes that it is of. */
   nodeIds?: readonly (string | undefined)[];
   saidOf?: SaidOf;

@@ -4,6 +4,7 @@ import { fittedToModel } from '../../generation/recipes/fitting';
 import { USUAL_ENGINE } from '../../generation/recipes/recipe';
 import { originOf } from '../../generation/results/origin';
 import { aliasOf } from '../../providers/registry/model-names';
+import type { Look } from '../intents/clause';
 import type { Request } from '../intents/read-request';
 import { createRenderWorkflowFromIds, renderBatches } from '../workflows/make-workflows';
 import { type ImageTarget, imageTargetForSize, otherTargetForSize } from './image-target';
@@ -12,6 +13,8 @@ import { newPlan } from './new-plan';
 import type { Detail, Plan, PlannedPicture, PlanWork } from './plan';
 import { runNodes } from './run-nodes';
 import { mannerOf, wishedParams } from './wished-params';
+
+type Looks = Request['looks'];
 
 /** What a model makes where it is asked for a size. */
 function sizeMade(size: string, target: ImageTarget | null): string {
@@ -27,35 +30,77 @@ function keepsStyle(pictures: readonly PlannedPicture[], { isAlso, looks }: Requ
   return !isOther && nodes.length > 0 && nodes.every((node) => originOf(node).made);
 }
 
-/**
- * What is wanted `也` is made like the last ones, unless it has a style of its own, and what is wanted again as it was ordered, also
- * where none of it is there. Finished pictures begin with their own recipe.
- */
-function paramsBefore(request: Request, pictures: readonly PlannedPicture[], before?: PlanWork) {
-  const { isAgain, isAlso, looks } = request;
-  const { plan, made, isBegun } = before ?? {};
-  const isKept = keepsStyle(pictures, request);
-  if (isAlso && !looks.style && !isKept) return plan?.params ? mannerOf(plan.params) : lastMadeWith([]);
-  if (!isAgain && !isKept) return null;
-  const isUnseen = !isBegun || (!!made?.ids.length && !made.ids.some(nodeById));
-  const isOfThese = pictures.every(({ id }) => plan?.pictures.some((each) => each.id === id));
-  return (
-    (isAgain && isUnseen && isOfThese && !plan?.doubt && plan?.params) || lastMadeWith(pictures.map(({ id }) => id))
-  );
+/** Who says `同样风格`, `再来一张` or `刚才那张` goes by what was made last, whatever the drawer has now. */
+function pointsBack({ isAlso, said }: Request): boolean {
+  return isAlso || said.some(({ signs }) => /[再果]/.test(signs));
 }
 
-/** Renders of pictures, `each` so many of one, after the last ones that were planned. */
+interface Earlier {
+  /** The last plan of these pictures, and of any. */
+  before?: PlanWork;
+  last?: Plan;
+}
+
+/**
+ * What is wanted `也` is made like the last ones, unless it has a style of its own. Finished pictures, and what is wanted again, begin
+ * with what was made last; all else with what was said of these pictures, also where none of it is there.
+ */
+function paramsBefore(request: Request, pictures: readonly PlannedPicture[], { before, last }: Earlier) {
+  const { isAgain, isAlso, looks } = request;
+  const isKept = keepsStyle(pictures, request);
+  if (isAlso && !looks.style && !isKept) return last?.params ? mannerOf(last.params) : lastMadeWith([]);
+  const isSeen = !before || before.made.ids.some(nodeById);
+  const ids = pictures.map(({ id }) => id);
+  const made = (isAgain || isKept) && isSeen ? lastMadeWith(ids, !pointsBack(request)) : null;
+  if (made || !before?.plan.params) return made;
+  const { strength, referenceMode, size } = graphParamsDefaults();
+  const isOtherSize = size !== before.plan.drawer?.size;
+  return { ...before.plan.params, strength, referenceMode, ...(isOtherSize && { size }) };
+}
+
+/** The looks of the drawer that were chosen after a plan, or that are left by `不要下雪`, as if they had been said. */
+function chosenSince({ drawer }: Plan, { said }: Request): Looks {
+  const { styleName: style, weather, weatherChosen } = graphParamsDefaults();
+  const isOff = (...looks: Look[]) => said.some(({ unwanted }) => unwanted.some((look) => looks.includes(look)));
+  const isOtherSky = weather !== drawer?.weather || weatherChosen !== drawer.weatherChosen;
+  return {
+    ...((style !== drawer?.styleName || isOff('style')) && { style }),
+    ...((isOtherSky || isOff('weather', 'time')) && { weather }),
+  };
+}
+
+/** New words go over earlier ones, and what they say of the light over all of it. */
+function joinedLooks({ size: _size, sharp: _sharp, ...said }: Looks, looks: Looks): Looks {
+  const { time: _time, weather: _weather, ...others } = said;
+  return { ...(looks.time || looks.weather ? others : said), ...looks };
+}
+
+/** Renders of pictures, `each` so many of one, after what was planned earlier. */
 export function renderPlan(
   request: Request,
   pictures: readonly PlannedPicture[],
-  { each, before }: { each: number; before?: PlanWork },
+  { each, ...earlier }: { each: number } & Earlier,
 ): Plan {
-  const last = paramsBefore(request, pictures, before);
-  const wished = wishedParams(last ?? graphParamsDefaults(), request, !!last);
+  const before = earlier.before?.plan;
+  const last = paramsBefore(request, pictures, earlier);
+  const isKept = keepsStyle(pictures, request);
+  const since = before && !isKept && !pointsBack(request) ? chosenSince(before, request) : {};
+  const now = joinedLooks(since, request.looks);
+  const looks = joinedLooks(before?.looks ?? {}, now);
+  const drawer = graphParamsDefaults();
+  // Another style brings its own scene, and leaves what was said.
+  const wished = wishedParams(last ?? drawer, { ...request, looks: now.style ? looks : now }, !!last && !before);
   const params = { ...wished, aspect: 'auto', batch: each, concurrency: 4 };
   const { size, styleName, weather, blocks, constraint } = params;
-  const styles = keepsStyle(pictures, request) ? pictures.map(({ id }) => lastMadeWith([id])?.styleName) : [];
-  const doubt = new Set(styles).size > 1 ? `这些图片的风格不同，会统一成「${styleName}」` : '';
+  const styles = isKept ? pictures.map(({ id }) => lastMadeWith([id])?.styleName) : [];
+  const isStyleHeld = request.isAgain || before?.looks?.style;
+  const isOther = since.style && !request.looks.style && isStyleHeld && last?.styleName !== styleName;
+  const doubt =
+    new Set(styles).size > 1
+      ? `这些图片的风格不同，会统一成「${styleName}」`
+      : isOther
+        ? `之前是「${last?.styleName}」，配方生成里现在是「${styleName}」`
+        : '';
   const count = pictures.length * each;
   const batches = renderBatches(pictures.flatMap(({ id }) => nodeById(id) ?? [])).length;
   let target: ImageTarget | null = null;
@@ -67,6 +112,8 @@ export function renderPlan(
   const time = weather === '晴天' || blocks.time.startsWith(weather) ? blocks.time : `${weather} · ${blocks.time}`;
   return newPlan('render', pictures, {
     params,
+    looks,
+    drawer,
     details: (): Detail[] => [
       ['上下文图片', `${pictures.length} 张`],
       ['生成数量', each > 1 ? `${count} 张（每张 ${each} 个结果）` : `${count} 张`],

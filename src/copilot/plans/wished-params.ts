@@ -1,6 +1,7 @@
 import { clonePlain } from '../../contract/plain';
 import { lateWeather, WEATHER_CASCADE, WEATHERS } from '../../generation/recipes/blocks';
 import { withStyle } from '../../generation/recipes/changes';
+import { graphParamsDefaults } from '../../generation/recipes/defaults';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { applyWeather, type Recipe } from '../../generation/recipes/recipe';
 import { STYLE_PRESETS } from '../../generation/recipes/style-presets';
@@ -16,7 +17,9 @@ type Wished = Pick<Request, 'looks' | 'keep' | 'wishes'>;
 export function wishedParams(recipe: Recipe, { looks, keep, wishes }: Wished, isMade: boolean): GeneratorParams {
   const { style, size, sharp, weather: _sky, ...scene } = looks;
   const preset = STYLE_PRESETS.find(({ name }) => name === style);
-  const params = { ...clonePlain(recipe), ...(preset && withStyle(recipe, preset.id)) } as GeneratorParams;
+  // One that is no preset has the drawer's.
+  const sceneOf = preset?.id ?? (style && !isMade ? graphParamsDefaults().styleId : '');
+  const params = { ...clonePlain(recipe), ...(sceneOf && withStyle(recipe, sceneOf)) } as GeneratorParams;
   if (style) params.styleName = style;
   if (isMade) params.blocks = { ...params.blocks, ...recipe.blocks };
   const sky = skyOf(looks, params.weather);
@@ -44,7 +47,9 @@ function isOfSame(words: string, later: string): boolean {
  */
 function skyOf({ weather, time }: Looks, before: string): string | undefined {
   const isOfDay = (each: string) => (WEATHERS as readonly string[]).includes(each);
-  return lateWeather(time) ?? weather ?? (time && !isOfDay(before) ? WEATHERS[0] : undefined);
+  const [fine] = WEATHERS;
+  const isBright = before !== fine && time === WEATHER_CASCADE.get(fine)?.time;
+  return lateWeather(time) ?? weather ?? (isBright || (time && !isOfDay(before)) ? fine : undefined);
 }
 
 const OUTSIDE = '窗外正在下';
