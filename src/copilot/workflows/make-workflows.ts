@@ -19,6 +19,7 @@ import { batchOf } from '../../generation/recipes/recipe';
 import { originOf } from '../../generation/results/origin';
 import { resultsSize } from '../../generation/runs/result-places';
 import { portionsOf } from '../../shell/portions';
+import { nodeInfo } from '../context/image-context';
 
 /** From the pictures to what works with them, and from one of these nodes to the next, in world units. */
 const ASIDE = 150;
@@ -75,10 +76,11 @@ export async function createSoftWorkflowFromIds(
 ): Promise<{ softIds: string[]; sourceCount: number; batchCount: number }> {
   const sources = picturesAmong(sourceIds);
   if (!sources.length) throw new Error('没有可用于软装提取的图片');
-  const rooms = new Set(sources.map(({ vdRoom = '' }) => vdRoom));
+  const roomOf = (source: CanvasNode) => nodeInfo(source)?.room ?? source.vdRoom ?? '';
+  const rooms = new Set(sources.map(roomOf));
   const batches = [...rooms].flatMap((room) =>
     portionsOf(
-      sources.filter(({ vdRoom = '' }) => vdRoom === room),
+      sources.filter((source) => roomOf(source) === room),
       MOST_SOURCES,
     ),
   );

@@ -129,6 +129,24 @@ test('what is found in the selected pictures joins what is being written, and is
   expect(names(made)).toEqual([]);
 });
 
+test.each([
+  [1, ['落地灯']],
+  [2, ['沙发', '落地灯']],
+])('a piece that was deleted is not found again, but where all were: %i of 2', async (count, left) => {
+  setSelection([await putPhotograph({ id: 'one' }), await putPhotograph({ id: 'two', y: 600 })], true);
+  const made = createSoftNode(null, { openEditor: false });
+  if (!made) throw new Error('there is a project');
+  rewriteList(made, { ...made.vdSoft, items: FOUND.map(({ name, category }) => newSoftItem({ name, category })) });
+  openSoftEditor(made);
+  for (let times = 0; times < count; times += 1)
+    await page.getByRole('button', { name: '删除', exact: true }).first().click();
+  says(FOUND);
+  await press('识图提取 (2 张)');
+  await expect.element(page.getByRole('status')).toHaveTextContent(/^已分析 2 张图/);
+  await press('保存');
+  expect(names(made)).toEqual(left);
+});
+
 test('closing asks only when something would be lost', async () => {
   const node = await putList({ name: '沙发' });
   openSoftEditor(node);

@@ -17,7 +17,8 @@ export function projectLook(): string {
 function lookOf(node: ReturnType<typeof canvasNodes>[number]): string {
   if (isVariantNode(node)) return named(node.vdStyleName);
   const made = storedContext(node);
-  if (made?.designMode !== DESIGN_MODE_SPACE) return '';
+  // All but what was marked has the look that it had before.
+  if (made?.designMode !== DESIGN_MODE_SPACE || made.referenceKind === 'mark') return '';
   const colours = made.referenceAppearance?.summary;
   // What went by a reference has no style of its own, but its colours.
   if (made.referenceKind === 'style') return colours ?? '';

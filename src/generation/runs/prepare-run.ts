@@ -67,7 +67,9 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
   const readable = all.filter(({ picture }) => picture);
   // A picture of the room can be the style of the others, but not its own.
   const isOwnStyle = ({ source }: CameraInput) => source.vdId === inputs.style?.id;
-  const isStyleNeeded = readable.some(({ input, markPicture }) => !markPicture && !isOwnStyle(input));
+  // What is marked does not go by it, but is called by it.
+  const isAllMarked = readable.every(({ markPicture }) => markPicture);
+  const isStyleNeeded = isAllMarked || readable.some(({ input, markPicture }) => !markPicture && !isOwnStyle(input));
   const style = (isStyleNeeded && (await inputs.style?.picture)) || '';
   const referenceMode = normalizeMode(params.referenceMode);
   const strength = referenceStrength(params.engineId, params.model, referenceMode);

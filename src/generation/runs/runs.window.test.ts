@@ -29,6 +29,7 @@ import { awaitedInput } from '../cameras';
 import { generatorStatus, showStatus } from '../generator/changes';
 import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-node';
 import { generationResultContext } from '../results/generation-context';
+import { projectLook } from '../results/project-look';
 import { startGeneration } from '../start-generation';
 import { putMarks } from '../test-marks';
 import { putGenerator, putPhotograph } from '../test-photographs';
@@ -472,6 +473,12 @@ test('what is marked goes without the style reference, and a base image without 
   connect({ from: putMarks(marks).vdId, to: 'generator', port: 'structure' });
   await runGeneratorNode(generator);
   expect(toasts()).toContain('「照片 0」按标记修改，没有参照风格图');
+  const look = projectLook();
+  disconnect(({ from }) => from === 'camera 1');
+  await runGeneratorNode(generator);
+  // Where all is marked, too, nobody has chosen the style of the panel.
+  expect([labels().filter((label) => !label?.startsWith('参考图风格')), projectLook()]).toEqual([[], look]);
+  expect(look).not.toContain('风格');
   generator.vdParams.designMode = 'visual';
   await runGeneratorNode(generator);
   expect(toasts()).toContain('视觉平面不按标记修改图片，标记里的要求没有发送');

@@ -204,12 +204,14 @@ test('the user’s own view goes along, and nothing else is said of what it show
   expect([engine.calls.length, JSON.stringify(engine.calls[1]).includes(view)]).toEqual([2, true]);
 });
 
-test('a view that does not light the room leaves it its night, and a ready-made one takes the place of a picture', async () => {
+test('a view of the user’s own leaves the room its night, and a ready-made one takes the place of a picture', async () => {
   await button(/夜景灯光/).click();
-  await page.getByLabelText('室内光影联动').click();
   const view = pictureURL(9, 6, '#123456');
   await applyLightExteriorDataURL(light, view, '江景');
-  expect(light.vdLight).toMatchObject({ weather: '夜晚', exterior: { name: '江景' } });
+  const night = { weather: '夜晚', direction: '重点照明', temperature: 5800, exterior: { name: '江景' } };
+  expect(light.vdLight).toMatchObject(night);
+  for (let times = 0; times < 2; times += 1) await page.getByLabelText('室内光影联动').click();
+  expect(light.vdLight).toMatchObject(night);
   await list('外景预设').selectOptions('city-dusk');
   const request = await asked();
   expect(request).toContain('城市天际线');

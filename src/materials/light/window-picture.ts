@@ -41,10 +41,12 @@ async function bring(
   const node = nodeById(id);
   if (!scope.isOpen() || !isLightNode(node)) return null;
   const linkedLight = look ? lightLike(look) : {};
-  const { weather: _outside, direction: _fromThere, ...daylight } = linkedLight;
   const exterior = { src, name, w, h, at: Date.now(), linkedLight, analysis: look && inShort(look) };
-  const light = node.vdLight.exteriorAffectLight ? linkedLight : daylight;
-  changeLight(node, { ...light, exteriorPreset: 'custom', exteriorName: name, exteriorPrompt: '', exterior }, message);
+  changeLight(
+    node,
+    { ...linkedLight, exteriorPreset: 'custom', exteriorName: name, exteriorPrompt: '', exterior },
+    message,
+  );
   return exterior;
 }
 
@@ -58,9 +60,6 @@ export function lightLike({
     intensity: clamp(Math.round(18 + 0.66 * luminance(average)), 28, 78),
     temperature: cooling ? 5800 : tone === '偏暖' ? 4100 : 5000,
     softness: cooling ? 64 : 54,
-    direction: '窗侧主光',
-    // The picture shows its own weather. Of fine weather, engines are told nothing.
-    weather: '晴天',
     presetId: 'custom',
     name: '外景联动光影',
   };

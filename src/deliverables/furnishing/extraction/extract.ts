@@ -24,7 +24,7 @@ import { lasting } from '../../../shell/lasting-work';
 import { fittedSize } from '../../../shell/workers/off-screen';
 import { CROP_THUMB_EDGE, cropImageDataURL, SOURCE_EDGE } from '../crops';
 import type { SoftItem } from '../items';
-import { listOf, rewriteList } from '../lists';
+import { listOf, openList, rewriteList } from '../lists';
 import { isSoftNode, type SoftNode } from '../soft-node';
 import { softInputSources } from '../sources';
 import { softVisionTarget, type VisionChoice } from '../vision-choices';
@@ -164,7 +164,9 @@ async function withThumbs(found: readonly SoftItem[], place: Extraction, scope: 
 function putFound({ nodeId, engineId, model }: Extraction, found: readonly SoftItem[], moment?: number): void {
   const node = nodeById(nodeId);
   if (!isSoftNode(node)) return;
-  const { items, added } = mergeSoftItems(node.vdSoft.items, found);
+  // Who has just deleted all pieces looks for them anew: what is found is none of those.
+  const known = openList(nodeId)?.items().length === 0 ? [] : node.vdSoft.items;
+  const { items, added } = mergeSoftItems(known, found);
   const list = { ...node.vdSoft, items, visionEngine: engineId, visionModel: model };
   rewriteList(node, list, { message: `软装提取完成 · 新增 ${added} 项`, moment });
 }
