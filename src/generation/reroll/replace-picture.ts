@@ -8,7 +8,7 @@ import { projectScope } from '../../canvas/stage/project-scope';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { applyNodeQuality } from '../../canvas/stage/textures/applying';
 import { asRecord } from '../../contract/plain';
-import { keepUndone } from '../../orders/undone/undone-results';
+import { forgetUndone, keepUndone } from '../../orders/undone/undone-results';
 import type { GenerationContext } from '../results/generation-context';
 
 /** How many earlier pictures of a result are kept. */
@@ -77,6 +77,7 @@ function exchangePicture(id: string, other: Shown): Promise<void> {
   if (scope && record && !known.includes(record.src)) {
     keepUndone(scope, [{ ...record, id: `${id}-${record.src}`, label: `${node.vdLabel ?? ''} · 重绘` }]);
   }
+  if (scope) forgetUndone(scope, [`${id}-${other.vdSrc}`]);
   // A save that is under way has not taken it along.
   saveSoon();
   return showPicture(id, other);

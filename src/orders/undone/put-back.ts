@@ -14,6 +14,7 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import { asRecord, asText } from '../../contract/plain';
 import { giveWayTo } from '../retrying/asked-again';
 import { commitRunStep } from './run-step';
+import { forgetUndone } from './undone-results';
 
 /** Puts a picture back onto the canvas that an undo has taken off it: where it was, or near that. */
 export async function putBackResult(record: NodeRecord): Promise<void> {
@@ -32,6 +33,7 @@ export async function putBackResult(record: NodeRecord): Promise<void> {
   if (from) restoreGraphEdges(withAbsentEnds([{ id: `edge-${record.id}`, from, to: record.id, port: 'source', role }]));
   addToCapture(capture, node);
   commitRunStep(capture, '放回生成结果', tries);
+  forgetUndone(scope, [record.id]);
   afterMutation(`已放回「${node.vdLabel || '图片'}」`);
   select(node);
   focusCanvasNode(node);

@@ -7,7 +7,7 @@ import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { isErrorNode } from '../failed/error-node';
 import type { Try } from '../retrying/asked-again';
-import { keepUndone } from './undone-results';
+import { forgetUndone, keepUndone } from './undone-results';
 
 /**
  * Pictures are ordered that come as one undo step. It stands where they were ordered: whatever the user has done since then is
@@ -46,6 +46,9 @@ export function commitRunStep(
       );
       return back;
     },
-    comeBack: () => tell?.(false),
+    comeBack() {
+      tell?.(false);
+      forgetUndone(scope, own);
+    },
   });
 }

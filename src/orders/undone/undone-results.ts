@@ -46,6 +46,9 @@ interface List {
 /** By the ids of their projects. */
 const lists = new Map<string, List>();
 
+/** Those that an undo or 放回 has brought back, by their ids, with the canvas that is not saved since. */
+const back = new Map<string, AbortSignal>();
+
 const followers = followersOf('the undone results');
 
 /** `run` is called whenever there are others. */
@@ -53,9 +56,11 @@ export const followUndoneResults = followers.follow;
 
 /** Those of the open project that are not on the canvas again, the newest first. */
 export function undoneResults(): NodeRecord[] {
-  const project = projectScope()?.project;
-  if (!project) return [];
-  const isOwn = ({ projectPath, record }: Undone) => projectPath === project.path && !isBack(record);
+  const scope = projectScope();
+  if (!scope) return [];
+  const { project, showing } = scope;
+  const isAway = (record: NodeRecord) => !isShown(record) && back.get(record.id) !== showing;
+  const isOwn = ({ projectPath, record }: Undone) => projectPath === project.path && isAway(record);
   return listOf(project)
     .results.flatMap((each) => (isOwn(each) ? each.record : []))
     .reverse();
@@ -72,6 +77,7 @@ export async function bringUndoneAlong(scope: ProjectScope): Promise<void> {
 /** An undo takes the pictures of these records off the canvas now. */
 export function keepUndone({ project }: ProjectScope, records: readonly NodeRecord[]): void {
   const ids = new Set(records.map(({ id }) => id));
+  for (const id of ids) back.delete(id);
   listOf(project);
   change(project.id, (results) => [
     ...results.filter(({ record }) => !ids.has(record.id)),
@@ -82,19 +88,25 @@ export function keepUndone({ project }: ProjectScope, records: readonly NodeReco
   ]);
 }
 
-/** Whether it is on the canvas again, also merged. A redrawn picture is no node of its own: its card shows it again. */
-function isBack({ id, src }: NodeRecord): boolean {
+/** They are on the canvas again, and leave the list's file once that is saved: a crash until then takes them off once more. */
+export function forgetUndone({ showing }: ProjectScope, ids: Iterable<string>): void {
+  for (const id of ids) back.set(id, showing);
+}
+
+followSaves(({ project, showing }) => {
+  const saved = new Set([...back].flatMap(([id, canvas]) => (canvas === showing ? id : [])));
+  for (const id of saved) back.delete(id);
+  change(project.id, (results) =>
+    results.filter(({ projectPath, record }) => projectPath !== project.path || !saved.has(record.id)),
+  );
+});
+
+/** Whether it is on the canvas, also merged. A redrawn picture is no node of its own: its card shows it. */
+function isShown({ id, src }: NodeRecord): boolean {
   if (presentNode(id)) return true;
   const card = presentNode(id.replace(`-${src}`, ''));
   return !!card && isImageNode(card) && card.vdSrc === src;
 }
-
-// Until then, a crash would take them off the canvas once more.
-followSaves(({ project }) => {
-  const isSaved = ({ projectPath, record }: Undone) => projectPath === project.path && isBack(record);
-  const saved = lists.get(project.id)?.results.filter(isSaved);
-  if (saved?.length) change(project.id, (results) => results.filter((each) => !saved.includes(each)));
-});
 
 function listOf(project: ProjectRecord): List {
   const known = lists.get(project.id);

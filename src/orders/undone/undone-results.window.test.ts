@@ -4,10 +4,10 @@ import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { clearScene } from '../../canvas/stage/clearing';
 import { tellOfSave } from '../../canvas/stage/into-project';
 import { nodeById } from '../../canvas/stage/node-list';
-import { projectScope, requireProject } from '../../canvas/stage/project-scope';
+import { requireProject } from '../../canvas/stage/project-scope';
 import { openProject, openTestNodes, pictureURL, putNode } from '../../canvas/test-nodes';
 import { asRecord, parseJSON } from '../../contract/plain';
-import { keepUndone, undoneResults } from './undone-results';
+import { forgetUndone, keepUndone, undoneResults } from './undone-results';
 
 const answers = openTestNodes();
 const files = new Map<string, string>();
@@ -73,22 +73,33 @@ test('what is undone before the list has been read is added to it', async () => 
 
 test('what is on the canvas again stays in the file until the canvas has been saved', async () => {
   openProject('公寓');
-  const [earlier, src] = [projectScope(), pictureURL(6, 4)];
-  const redrawn = { id: `card-${src}`, type: 'image', src };
+  const src = pictureURL(6, 4);
   await vi.waitFor(() => expect(shown()).toEqual([]));
-  keep('by itself', 'merged', 'still away');
-  if (earlier) keepUndone(earlier, [redrawn]);
-  const all = ['by itself', 'merged', 'still away', redrawn.id];
+  const redrawn = { id: `card-${src}`, type: 'image', src };
+  const all = ['undone', 'merged', 'restored', 'away', redrawn.id];
+  keep(...all.slice(0, -1));
+  const scope = requireProject();
+  if (!scope) return;
+  keepUndone(scope, [redrawn]);
   await vi.waitFor(() => expect(inFile('公寓')).toEqual(all));
-  for (const id of ['by itself', 'merged', 'another', 'card']) await putNode({ id, type: 'image', src });
+  for (const id of ['undone', 'merged', 'restored', 'another', 'card']) await putNode({ id, type: 'image', src });
   setSelection(['merged', 'another'].flatMap((id) => nodeById(id) ?? []));
   toggleCollapseSelection();
-  expect(nodeById('merged')).toBeUndefined();
-  expect([shown(), inFile('公寓')]).toEqual([['still away'], all]);
-  if (earlier) tellOfSave(earlier);
-  await vi.waitFor(() => expect(inFile('公寓')).toEqual(['still away']));
+  expect([nodeById('merged'), shown(), inFile('公寓')]).toEqual([undefined, ['away'], all]);
+  const brought = ['undone', 'merged', redrawn.id];
+
+  // It leaves the canvas unsaved.
+  forgetUndone(scope, brought);
   clearScene();
-  expect(shown()).toEqual(['still away']);
+  openProject('公寓');
+  tellOfSave(scope);
+  expect([shown(), inFile('公寓')]).toEqual([all.toReversed(), all]);
+
+  forgetUndone(scope, brought);
+  expect([shown(), inFile('公寓')]).toEqual([['away', 'restored'], all]);
+  tellOfSave(scope);
+  // An undo of the restored version tells nobody that it takes the picture off again.
+  await vi.waitFor(() => expect(inFile('公寓')).toEqual(['restored', 'away']));
 });
 
 test('a list that could not be written is written later on', async () => {
