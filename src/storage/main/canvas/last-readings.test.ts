@@ -61,14 +61,14 @@ test('so is one on whose canvas the window stood still until it was closed', asy
   vi.advanceTimersByTime(3000);
   await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toContain('villa'));
   first.finish();
+  vi.useRealTimers();
 
-  // It stays so through runs in which nobody asks for it, and one that was killed as soon as it stood still again.
+  // It stays so through a run in which nobody asks for it, and one that was killed as soon as it stood still again.
   const next = await start();
   expect(await next.read(false)).toBe('left alone');
   next.finish();
   const impatient = await start();
   expect([await impatient.read(true), await impatient.read(true)]).toEqual(['left alone', 'canvas']);
-  impatient.build(false);
   await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toBe('[{"building":"/clients/villa"}]'));
 
   const last = await start();
@@ -79,13 +79,15 @@ test('so is one on whose canvas the window stood still until it was closed', asy
   expect(await (await start()).read(true)).toBe('canvas');
 });
 
-test('one that took long to build and was drawn then is an ordinary one', async () => {
+test('one that took long to build and is being drawn then is an ordinary one', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const { build } = await start();
   build(false);
   vi.advanceTimersByTime(9000);
+  vi.useRealTimers();
   await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toContain('villa'));
   build(false);
   await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toBe('[]'));
+  build(true);
 });
