@@ -12,6 +12,10 @@ test('a newcomer reads the guide, and is led to a first rendering: without a key
   const { page } = studio;
   await studio.acceptAgreement();
   await studio.register({ isNewcomer: true });
+  await page.locator('#welcome-mask').waitFor();
+  await page.keyboard.press('Escape');
+  await studio.chooseFromUserMenu('快速上手');
+  await studio.told('快速上手从你自己的项目开始：新建一个，或打开已有的');
   await page.getByRole('button', { name: '打开新手使用说明书' }).click();
   await page.getByText('32 个对象', { exact: true }).waitFor();
   await studio.told('新手使用说明书已就绪，按住空格往上拖动，逐板块阅读');

@@ -301,7 +301,7 @@ export interface Messages {
   'window:show': undefined;
   /** Whether the open canvas has changes that no finished save has carried. */
   'project:unsaved': boolean;
-  /** The page builds the canvas of the project in this folder, or has ended that. Meanwhile it answers nobody. */
+  /** The page begins to build the canvas of the project in this folder, or to draw it, or has ended both. Meanwhile it answers nobody. */
   'canvas:building': { path: string; isOver: boolean };
   /** The page no longer wants what it has asked for with this call's id. */
   'request:cancel': string;

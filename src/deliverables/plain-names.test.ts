@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { wordsOfUser } from './plain-names';
+import { withoutTools, wordsOfUser } from './plain-names';
 
 test.each([
   [
@@ -135,7 +135,8 @@ test.each([
 
 test('no name takes long to read', () => {
   const began = performance.now();
-  for (const part of ['0', 'a1', '微信', 'IMG_', '-a', '!!123456.', 'Screenshot', 'a1-'])
-    wordsOfUser(`${part.repeat(80)}厅`);
+  for (const part of ['0', 'a1', '微信', 'IMG_', '-a', '!!123456.', 'Screenshot', 'a1-', 'com.a.'])
+    wordsOfUser(`${part.repeat(254).slice(0, 254)}厅`);
+  for (const read of [wordsOfUser, withoutTools]) read(`客厅${' '.repeat(99_999)}1`);
   expect(performance.now() - began).toBeLessThan(200);
 });

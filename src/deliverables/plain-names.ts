@@ -2,7 +2,7 @@
 const WORD = `(?:${[
   '企业微信|微信|QQ|钉钉|飞书|(?:屏幕|网页)?(?:图片|照片|截图|截屏|快照)(?:编辑)?',
   '场景号?|视图|相机|摄影机|未命名|未标题|无标题|上午|下午',
-  String.raw`(?<!\p{L})(?:com[.][a-z.]+|(?:${[
+  String.raw`(?<!\p{L})(?:com[.][a-z.]+(?![a-z.])|(?:${[
     'IMG(?:_E)?|MG|DSC[FN]?|DJI|PXL|VID|MVIMG|GOPR|mmexport|wx_camera|WeChat|WhatsApp|WA|ChatGPT',
     'Image|Photo|Picture|Pic|Scan|Screen|shot|Snipaste|PixPin',
     'Enscape|D5|Render|Lumion|(?:VRay)?Cam(?:era)?|Scene|Untitled|at|am|pm|HDR|edited|copy',
@@ -38,8 +38,12 @@ const MADE_BY_TOOL = /^(高清放大|本地放大|局部重绘|全景修复|标�
 const BEFORE_NAME = /^(高清放大[^·]*·\s*短边\s*\d+|本地放大[^·]*|标记图|文生图|视觉平面)\s*·\s*/;
 const BEHIND_NAME = /(\s*·\s*(锐化版|去背景|重绘|变体\s*\d+))+$/;
 
+/** No program calls its file by more characters, and to look for its words in a name without end takes as long. */
+const LONGEST = 255;
+
 /** A picture's name as the user has written it, whole; empty where it tells only what a program has called its file. */
 export function wordsOfUser(name: string): string {
+  if (name.length > LONGEST) return name;
   const given = name.trim().replace(COPIED, '');
   const own = given.replace(IN_ORDER, '').replace(COUNTED, '');
   if (BY_CAMERA.test(own) || BY_PROGRAM.test(own)) return '';
@@ -48,6 +52,7 @@ export function wordsOfUser(name: string): string {
 
 /** A name without what tools have added to it; empty where nothing else is left. */
 export function withoutTools(name: string): string {
+  if (name.length > LONGEST) return name;
   const own = name.replace(BEFORE_NAME, '').replace(BEHIND_NAME, '');
   return MADE_BY_TOOL.test(own) ? '' : own;
 }

@@ -198,7 +198,7 @@ function pictureRow(
   const seen = book.layout.items[place] ?? item;
   const name = captionOf(seen) || '效果图';
   const detail = joined(seen.room !== name && seen.room, seen.view);
-  const act = (label: string, glyph: 'up' | 'down' | 'close', run: () => void, isOff = false) => html`
+  const act = (label: string, glyph: 'up' | 'down' | 'close', run: (press: Event) => void, isOff = false) => html`
     <button
       class="icon-button"
       type="button"
@@ -208,12 +208,21 @@ function pictureRow(
       @click=${run}
     >${icon(glyph, 14)}</button>
   `;
+  /** The list scrolls along, so that a second press at the same spot is for the same picture. */
+  const moveBy =
+    (by: -1 | 1) =>
+    ({ currentTarget: button }: Event) => {
+      if (!(button instanceof Element)) return;
+      const before = button.getBoundingClientRect().y;
+      move(item, by);
+      button.closest('.book-panel')?.scrollBy(0, button.getBoundingClientRect().y - before);
+    };
   return html`
     <li>
       ${picture}
       <span><b>${place + 1}. ${name}</b>${detail ? html`<small>${detail}</small>` : nothing}</span>
-      ${act('上移', 'up', () => move(item, -1), place === 0)}
-      ${act('下移', 'down', () => move(item, 1), place === layout.items.length - 1)}
+      ${act('上移', 'up', moveBy(-1), place === 0)}
+      ${act('下移', 'down', moveBy(1), place === layout.items.length - 1)}
       ${act('移出画册', 'close', () => remove(item))}
     </li>
   `;

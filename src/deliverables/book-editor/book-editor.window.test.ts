@@ -681,3 +681,17 @@ test('what an empty list says to the designer reaches no client', async () => {
   await press('导出整套 PDF');
   await expect.poll(() => toasts().at(-1)).toBe('PDF 导出失败：请先连接效果图或软装清单');
 });
+
+test('a picture goes up as often as its button is pressed at one spot', async () => {
+  openLayoutEditor(await putBook());
+  const button = page.getByRole('button', { name: '上移：书房正视' }).element();
+  button.scrollIntoView({ block: 'end' });
+  const { x, y } = button.getBoundingClientRect();
+  for (let press = 0; press < 2; press += 1)
+    document
+      .elementFromPoint(x + 12, y + 12)
+      ?.closest('button')
+      ?.click();
+  const names = [...document.querySelectorAll('.book-pictures b')].map((name) => name.textContent);
+  expect(names).toEqual(['1. 书房正视', '2. 客厅正视', '3. 主卧正视']);
+});

@@ -47,7 +47,7 @@ export function start(): void {
   remove();
   saveState({ status: 'active', step: 0, generatorId: undefined });
   renderCard();
-  if (!projectScope() || ownProject()) return;
+  if (ownProject()) return;
   say('快速上手从你自己的项目开始：新建一个，或打开已有的');
   void openWelcome();
 }

@@ -1,4 +1,3 @@
-import { projectScope } from '../../canvas/stage/project-scope';
 import { registerUserMenuItem } from '../../shell/chrome/user-menu';
 import { registerCommand } from '../../shell/keys/commands';
 import { publish } from '../../shell/publishing';
@@ -18,7 +17,6 @@ export function startQuickStart(): void {
     id: 'quickstart',
     label: '快速上手',
     icon: 'target',
-    when: () => projectScope() !== null,
     run: start,
   });
   registerUserMenuItem({ command: 'quickstart', section: 'list', hint: 'β' });

@@ -23,6 +23,9 @@ import { snapshotState } from './snapshots';
 import { loadThumbIndex } from './thumb-indexes';
 import { inTurn, isBusy } from './turns';
 
+/** So many milliseconds after it was built, a canvas has been drawn. A hidden window would never tell of that itself. */
+const DRAWING = 1000;
+
 /**
  * Clears the canvas for a project and loads it; answers whether the project stands there then. Saves wait until the load
  * has ended; when it fails, no project is open, so nothing can be saved over files that could not be read.
@@ -126,6 +129,7 @@ function replaceProject(next: ProjectRecord | null): ProjectScope | null {
 async function loadCanvas(scope: ProjectScope, showing: AbortSignal, since: number): Promise<void> {
   if (showing.aborted) return;
   const { project } = scope;
+  const tellBuilding = (isOver: boolean) => tell('canvas:building', { path: project.path, isOver });
   const remembered = cachedProjectState(project);
   const entry = remembered ?? (await readProject(project));
   if (entry) rememberProjectState(project, entry);
@@ -135,15 +139,17 @@ async function loadCanvas(scope: ProjectScope, showing: AbortSignal, since: numb
   void loadThumbIndex(project).then(() => showing.aborted || scheduleLodRefresh());
   if (entry) {
     warnOfRepair(entry);
-    tell('canvas:building', { path: project.path, isOver: false });
-    const isWhole = await buildScene(entry.state, showing).finally(() =>
-      tell('canvas:building', { path: project.path, isOver: true }),
-    );
-    if (!isWhole) return;
+    tellBuilding(false);
+    // A window in which the project can be left, or fail, does not stand still.
+    showing.addEventListener('abort', () => tellBuilding(true), { once: true });
+    if (!(await buildScene(entry.state, showing))) return;
+    // However long that took: the window can stand still over the drawing, too, which has a time of its own.
+    tellBuilding(false);
     refreshCanvas();
   } else {
     setView({ x: 0, y: 0, scale: 1 }, 0);
   }
+  setTimeout(() => showing.aborted || tellBuilding(true), DRAWING);
   startSavingFrom(entry && snapshotState(entry.state));
   if (!isCanvasDirty()) saveStatusText('已保存', '画布已保存');
   enterPhase({ is: 'open' });

@@ -101,6 +101,22 @@ test('nodes of a project that answers late never reach the next one', async () =
   expect(storedIds(flat.path)).toEqual(['f1']);
 });
 
+test('a canvas counts as built once the window has gone on after it, or has left it, and never for the next project', async () => {
+  await openOnCanvas(flat);
+  const told = vi.spyOn(window.desktop, 'tell');
+  const news = () =>
+    told.mock.calls.flatMap(([name, told]) => {
+      const { path, isOver } = told as { path: string; isOver: boolean };
+      return name === 'canvas:building' ? `${path === villa.path ? 'villa' : 'flat'} ${isOver ? 'over' : 'begun'}` : [];
+    });
+  await openOnCanvas(villa);
+  await openOnCanvas(flat);
+  const begun = ['flat over', 'villa begun', 'villa begun', 'villa over', 'flat begun', 'flat begun'];
+  expect(news()).toEqual(begun);
+  await vi.waitFor(() => expect(news()).toEqual([...begun, 'flat over']), 5000);
+  told.mockRestore();
+});
+
 test('an edge that fits beside no other, or has no ends, keeps nobody from a project, and takes no place of a new one', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const edge = (id: string, from: string, to: string): EdgeRecord => ({ id, from, to, port: 'source', role: 'flow' });

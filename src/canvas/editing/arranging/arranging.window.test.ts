@@ -11,7 +11,7 @@ import { registerComingNodes } from '../../stage/view/free-place';
 import { seenWorld } from '../../stage/view/on-screen';
 import { setView, shownView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
-import { openFreshProject, openTestNodes } from '../../test-nodes';
+import { openFreshProject, openTestNodes, toasts } from '../../test-nodes';
 import { setSelection } from '../selection/selection';
 import { arrangeableNodes, arrangeCanvas, autoLayoutGraph } from './arrange';
 import { arrangePipelineStages } from './by-stages';
@@ -95,6 +95,7 @@ test('upright and wide pictures of one width are arranged in columns without hol
   setSelection([]);
   arrangeCanvas();
   expect(places()).toEqual(arranged);
+  expect(toasts().at(-1)).toBe('已经排好，没有移动');
 
   // The same beside something else.
   nodeKind('collapsed')?.build({ id: 'merged', type: 'collapsed', x: 0, y: -900 }, { deferMedia: true });

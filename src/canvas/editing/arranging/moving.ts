@@ -26,7 +26,7 @@ export function moveNodes(
     }
   });
   layers().main.batchDraw();
-  pushGeometryCommand(before, nodes.map(captureNodeGeometry), moved);
+  const hasMoved = pushGeometryCommand(before, nodes.map(captureNodeGeometry), moved);
   // No panel shows where a node lies.
-  afterMutation(message, []);
+  afterMutation(hasMoved ? message : '已经排好，没有移动', []);
 }

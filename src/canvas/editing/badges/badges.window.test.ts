@@ -51,6 +51,13 @@ test('of several selected nodes the first 24 are numbered', () => {
   expect(numbered()).toBe(0);
 });
 
+test('seen from afar, upright pictures have their numbers like the lying ones beside them', () => {
+  const cards = [putCard('upright', 0, 0, 306, 408), putCard('lying', 330, 0, 612, 408)];
+  setSelection(cards);
+  setView({ x: 0, y: 0, scale: 0.15 });
+  expect(cards.map((card) => placedBadges(card).length)).toEqual([1, 1]);
+});
+
 test('a final, enlarged camera picture in a selection shows all of it at every zoom, until it is seen too small', async () => {
   const upscale = { resolution: '2k', sharpened: true };
   const node = picture('photo', { star: true, upscale });

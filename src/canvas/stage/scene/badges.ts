@@ -3,7 +3,7 @@ import { NODE_SHELL_RADIUS } from '../constants';
 import { nodeKind } from '../node-kinds';
 import type { Badge } from '../node-looks';
 import { stage } from '../stage';
-import { type Box, fastVisualNodeRect, lyingHeight } from '../view/boxes';
+import { type Box, fastVisualNodeRect } from '../view/boxes';
 
 /** Between two badges that stand in the same corner, in pixels. */
 const GAP = 4;
@@ -11,8 +11,8 @@ const GAP = 4;
 /** How far in a round corner has its edge, for a radius of one. */
 const ROUND = 1 - Math.SQRT1_2;
 
-/** A node that is seen lower than this, in pixels, has no badges: they would cover it. */
-const LOWEST = 40;
+/** A node whose shorter side is seen with fewer pixels has no badges: they would cover it. */
+const SMALLEST = 42;
 
 type Badges = (node: CanvasNode) => readonly Badge[];
 
@@ -41,7 +41,7 @@ export function placedBadges(node: CanvasNode): { badge: Badge; box: Box; unit: 
   if (!badges.length) return [];
   const zoom = stage().scaleX();
   const card = fastVisualNodeRect(node);
-  if (lyingHeight(card) * zoom < LOWEST) return [];
+  if (Math.min(card.width, card.height) * zoom < SMALLEST) return [];
   const area = kind?.badgeArea ?? { ...card, x: 0, y: 0 };
   const left = stage().x() + (card.x + area.x) * zoom;
   const top = stage().y() + (card.y + area.y) * zoom;

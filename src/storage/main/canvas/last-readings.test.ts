@@ -41,6 +41,9 @@ test('a project whose reading ended the last run is read when the user wants it,
   expect([await next.read(false), await next.read(true)]).toEqual(['left alone', 'left alone']);
   expect([await next.read(true), await next.read(false)]).toEqual(['canvas', 'canvas']);
 
+  next.build(true);
+  await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toBe('[]'));
+
   // Whoever ends the application while a drive does not answer finds the project open again.
   writeFileSync(note(), '["/clients/villa"]');
   next.finish();
@@ -58,6 +61,33 @@ test('so is one on whose canvas the window stood still until it was closed', asy
   vi.advanceTimersByTime(3000);
   await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toContain('villa'));
   first.finish();
+  vi.useRealTimers();
+
+  // It stays so through a run in which nobody asks for it, and one that was killed as soon as it stood still again.
   const next = await start();
-  expect([await next.read(true), await next.read(true)]).toEqual(['left alone', 'canvas']);
+  expect(await next.read(false)).toBe('left alone');
+  next.finish();
+  const impatient = await start();
+  expect([await impatient.read(true), await impatient.read(true)]).toEqual(['left alone', 'canvas']);
+  await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toBe('[{"building":"/clients/villa"}]'));
+
+  const last = await start();
+  expect([await last.read(true), await last.read(true)]).toEqual(['left alone', 'canvas']);
+  last.build(false);
+  last.build(true);
+  await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toBe('[]'));
+  expect(await (await start()).read(true)).toBe('canvas');
+});
+
+test('one that took long to build and is being drawn then is an ordinary one', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { build } = await start();
+  build(false);
+  vi.advanceTimersByTime(9000);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toContain('villa'));
+  build(false);
+  await vi.waitFor(() => expect(readFileSync(note(), 'utf8')).toBe('[]'));
+  build(true);
 });

@@ -20,6 +20,8 @@ const reading: string[] = [];
 /** Those whose canvases the window has been building for long. */
 const building = new Set<string>();
 let untilLong: ReturnType<typeof setTimeout> | undefined;
+/** Those that the next runs refuse, too, until the window has built them once. */
+const unbuilt = new Set<unknown>();
 /** Those that the last run has left so. */
 let doubtful: Set<unknown> | undefined;
 
@@ -38,7 +40,11 @@ export async function readNoted<Answer>(
 ): Promise<Answer> {
   doubtful ??= new Set(leftBehind());
   if (doubtful.has(projectPath)) {
-    if (isShown) doubtful.delete(projectPath);
+    if (isShown) {
+      doubtful.delete(projectPath);
+      unbuilt.add(projectPath);
+      void note();
+    }
     return refusal;
   }
   reading.push(projectPath);
@@ -51,12 +57,14 @@ export async function readNoted<Answer>(
   }
 }
 
-/** The window begins to build the canvas of a project, or has ended that. */
+/** The window begins to build the canvas of a project, or to draw it, or has ended both. */
 export function noteBuilding(projectPath: string, isOver: boolean): void {
   doubtful ??= new Set(leftBehind());
   clearTimeout(untilLong);
   const isNoted = building.delete(projectPath);
-  if (isOver) return void (isNoted && note());
+  const isProven = isOver && unbuilt.delete(projectPath);
+  if (isNoted || isProven) void note();
+  if (isOver) return;
   untilLong = setTimeout(() => {
     building.add(projectPath);
     void note();
@@ -65,7 +73,7 @@ export function noteBuilding(projectPath: string, isOver: boolean): void {
 
 /** Nothing waits until the disk has it for good: it outlives the application, and need not outlive the computer. */
 function note(): Promise<void> {
-  const text = () => JSON.stringify([...reading, ...[...building].map((path) => ({ building: path }))]);
+  const text = () => JSON.stringify([...reading, ...[...building, ...unbuilt].map((path) => ({ building: path }))]);
   return inTurn('note', () => writeFile(notePath(), text())).catch((failure) =>
     console.warn('[canvas] it is not noted what is being read', failure),
   );
@@ -76,8 +84,8 @@ function leftBehind(): unknown[] {
     const left = parseJSON(readTextNow(notePath()));
     if (!Array.isArray(left)) return [];
     // Whoever closes a window that stands still ends the application as it should.
-    const built = left.filter(isRecord).map((each) => each.building);
-    return lastRunFailed() ? [...left, ...built] : built;
+    for (const each of left.filter(isRecord)) unbuilt.add(each.building);
+    return lastRunFailed() ? [...left, ...unbuilt] : [...unbuilt];
   } catch {
     return [];
   }

@@ -3,7 +3,7 @@ import { clamp } from '../../../../contract/numbers';
 import { part } from '../../../../shell/page-elements';
 import { say } from '../../../stage/say';
 import { type LightboxItem, sizeText } from './gallery';
-import { createPictureFrame, readItemOriginal, shapeOfItem } from './picture-frame';
+import { createPictureFrame, readItemOriginal } from './picture-frame';
 import { createZooming, dragComparison, zoomAtPointer } from './zooming';
 
 export type ComparedPair = readonly [left: LightboxItem, right: LightboxItem];
@@ -75,7 +75,7 @@ export function createComparison(zoomed: (percent: number) => void): Comparison 
         say('所选图片的原图读取失败', true);
         return false;
       }
-      left.put(pair[0], first, await shapeOfItem(pair[1]));
+      left.put(pair[0], first);
       right.put(pair[1], second);
       zooming.reset();
       split(50);

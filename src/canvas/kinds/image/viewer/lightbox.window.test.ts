@@ -74,7 +74,7 @@ test('a picture that comes late takes no place from the one on view', async () =
   vi.restoreAllMocks();
 });
 
-test('two pictures are chosen with Ctrl and compared; the pointer moves the line between them', async () => {
+test('two pictures are chosen with Ctrl and compared, both whole; the pointer moves the line between them', async () => {
   const first = await picture('一', 0, 0, 310);
   await picture('二', 900, 0, 320);
   await picture('三', 1800, 0, 330);
@@ -87,6 +87,8 @@ test('two pictures are chosen with Ctrl and compared; the pointer moves the line
   expect(chosen()).toEqual(['1 二', '2 三']);
   await compare.click();
   await expect.poll(title).toBe('画面对比 / 二 / 三');
+  const compared = [...document.querySelectorAll<HTMLElement>('#lightbox-compare-zoom img')];
+  expect(compared.map(({ style }) => style.clipPath)).toEqual(['', '']);
 
   const layer = document.getElementById('lightbox-inline-compare');
   const box = layer?.getBoundingClientRect() ?? new DOMRect();

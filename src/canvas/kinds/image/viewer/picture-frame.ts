@@ -13,7 +13,7 @@ interface PictureFrame {
    */
   show(item: LightboxItem, shape?: number): Promise<void>;
   /** An original that has been read already. */
-  put(item: LightboxItem, original: HTMLImageElement, shape?: number): void;
+  put(item: LightboxItem, original: HTMLImageElement): void;
   clear(): void;
 }
 
@@ -36,9 +36,9 @@ export function createPictureFrame(place: HTMLElement): PictureFrame {
       if (wish === mine) put(await readItemOriginal(item));
       if (wish === mine && !place.firstChild) place.textContent = '这张图片没有可读取的原图';
     },
-    put(item, original, shape) {
+    put(item, original) {
       wish += 1;
-      place.replaceChildren(fitted(original, item, shape));
+      place.replaceChildren(fitted(original, item));
     },
     clear() {
       wish += 1;
