@@ -94,7 +94,7 @@ function roomsOf({ layout }: Book, pictures: ReadonlyMap<LayoutItem, WebPicture>
   });
   return [...grouped(parts)].map(([name, own]) => {
     // Said of each page, the usual words would say the same again and again.
-    const isSilent = !own.some((part) => hasPageCopy(layout, part));
+    const isSilent = !own.some(({ hasWords }) => hasWords);
     const usual = isSilent ? defaultLayoutPageCopy({ items: own.flatMap(({ items }) => items) }).body : '';
     const pages = joinedParts(own, layoutGridSpec(layout).capacity).map((part, place) => {
       const { title, body } = part.hasWords

@@ -254,20 +254,25 @@ function wordsOnPages(layout: LayoutConfig, copies = copiesOf(layout)): Map<numb
       copy && (isWhole || own === most) ? { copy, start, own, all: items.length } : [],
     );
   });
-  // On a tie, those that have no other page go first.
   const choice = grouped(claims.map(({ copy, start }) => [copy, start]));
-  const hasOther = ({ copy }: { copy: KnownCopy }) => copy.written !== undefined && choice.get(copy)?.length !== 1;
-  const inTurn = claims.toSorted(
-    (one, other) => other.own - one.own || one.all - other.all || Number(hasOther(one)) - Number(hasOther(other)),
-  );
-  const found = new Map<number, KnownCopy>();
-  const taken = new Set<KnownCopy>();
-  for (const { copy, start } of inTurn) {
-    if (taken.has(copy) || found.has(start)) continue;
-    taken.add(copy);
-    found.set(start, copy);
-  }
-  return found;
+  const choices = ({ copy }: { copy: KnownCopy }) => (copy.written !== undefined && choice.get(copy)?.length) || 0;
+  const placed = (turn: (claim: { copy: KnownCopy }) => number) => {
+    const found = new Map<number, KnownCopy>();
+    const taken = new Set<KnownCopy>();
+    const inTurn = claims.toSorted(
+      (one, other) => other.own - one.own || one.all - other.all || turn(one) - turn(other),
+    );
+    for (const { copy, start } of inTurn) {
+      if (taken.has(copy) || found.has(start)) continue;
+      taken.add(copy);
+      found.set(start, copy);
+    }
+    return found;
+  };
+  // On a tie, those that have no other page go first; the others only where more texts are seen then.
+  const inOrder = placed((claim) => Math.min(choices(claim), 2));
+  const most = placed(choices);
+  return most.size > inOrder.size ? most : inOrder;
 }
 
 function saysSomething({ title, body }: PageWords): boolean {
