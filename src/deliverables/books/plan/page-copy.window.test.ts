@@ -238,6 +238,7 @@ const write =
     return next;
   };
 const FOUR = '客1 客2 客3 客4 卧1 卧2 卧3 卧4 书1 书2 书3 书4';
+const NINE = FOUR.slice(0, -9);
 const again = (run: string) => FOUR.replaceAll(/\d/g, (place) => place + run);
 const ALL = [write('客1', '客'), write('卧1', '卧'), write('书1', '书')];
 const NONE = '空间叙事';
@@ -293,6 +294,12 @@ test.each<[string, string, Change[], string[]]>([
     FOUR,
     [...ALL, goes('客1'), comes(again('b')), goes('卧1')],
     ['客', '卧', '书', NONE, NONE, NONE],
+  ],
+  [
+    'in the order of their pictures, the last text would have no page',
+    NINE,
+    [...ALL, goes('客1 客2'), comes(NINE.replaceAll(/\d/g, '$&b'))],
+    ['卧', '书', '客', NONE],
   ],
 ])('each text stands at its own pictures: %s', (_, names, changes, titles) => {
   const book = changes.reduce((before, change) => change(before), layoutConfigDefaults(rendered(names)));
