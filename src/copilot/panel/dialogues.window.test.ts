@@ -764,6 +764,8 @@ const unbought = (words: string) => async () => {
   setCopilotMode('auto');
 };
 
+const NEW_CHINESE = { styleId: 'neoch', styleName: '新中式' };
+
 /** What is said and done for one photograph, how the last card looks then, and how much is bought where plans are carried out at once. */
 const LOOKS: [steps: Step[], 风格: string, 时段天气: string, atOnce: number][] = [
   // What was said of a photograph holds for what is ordered next.
@@ -777,10 +779,18 @@ const LOOKS: [steps: Step[], 风格: string, 时段天气: string, atOnce: numbe
   [['侘寂 下雪 来一张', '不要下雪了，出一张'], '侘寂', '中午 · 晴朗', 1],
   // The drawer holds where it has been changed since; what was said of the style is not passed over without a word.
   [['侘寂 来一张', recipe({ weather: '雨天' }), '出一张'], '侘寂', '雨天 · 阴天 · 漫射', 2],
-  [['侘寂 来一张', recipe({ styleId: 'neoch', styleName: '新中式' }), '出一张晚上的'], '新中式', '夜晚 · 灯光', 1],
+  [['侘寂 来一张', recipe(NEW_CHINESE), '出一张晚上的'], '新中式', '夜晚 · 灯光', 1],
   [['来一张', recipe({ styleId: 'wabi', styleName: '侘寂' }), '来一张'], '侘寂', '清晨 · 柔光', 2],
-  [['侘寂 来一张', recipe({ styleId: 'neoch', styleName: '新中式' }), '换成夜景'], '新中式', '夜晚 · 灯光', 1],
-  [['侘寂 来一张', recipe({ styleId: 'neoch', styleName: '新中式' }), '同样风格再来一张'], '侘寂', '清晨 · 柔光', 2],
+  [['侘寂 来一张', recipe(NEW_CHINESE), '换成夜景'], '新中式', '夜晚 · 灯光', 1],
+  [['侘寂 来一张', recipe(NEW_CHINESE), '同样风格再来一张'], '侘寂', '清晨 · 柔光', 2],
+  [['渲染', recipe({ styleId: 'wabi', styleName: '侘寂' }), '再来一张', '渲染成夜景'], '侘寂', '夜晚 · 灯光', 3],
+  [
+    ['来一张', recipe({ styleId: 'wabi', styleName: '侘寂' }), '来一张', recipe(NEW_CHINESE), '来一张'],
+    '新中式',
+    '黄昏 · 暖光',
+    3,
+  ],
+  [['渲染成新中式', '风格换成侘寂，其他不变'], '侘寂', '黄昏 · 暖光', 2],
   // Another room has its own looks, unless somebody points at the last ones.
   [['侘寂 下雪 来一张', () => choose('主卧'), '出图 床头换成皮的'], '奶油风', '中午 · 晴朗', 2],
   [['侘寂 下雪 来一张', () => choose('主卧'), '同样风格渲染'], '侘寂', '雪天 · 清晨 · 柔光', 2],
@@ -797,6 +807,28 @@ test.each(LOOKS)('after %j, a picture is in %s, %s', async (steps, 风格, 时�
   expect(Object.fromEntries(lastPlan()?.plan.details() ?? [])).toMatchObject({ 风格, 时段天气 });
   expect(bought()).toBe(atOnce);
   expect(lastPlan()?.plan.notes().join('')).toContain(风格 === '新中式' && atOnce < 2 ? '之前是「侘寂」' : '');
+});
+
+test.each([
+  [['渲染，沙发换成皮的', '出一张晚上的'], '沙发换成皮的'],
+  [['渲染，墙面深蓝色', '渲染，墙面白色'], '墙面白色'],
+  [['渲染成新中式，沙发换成红木的', '渲染成法式'], undefined],
+])('what was wished holds until there are other wishes, or another style: %j', async (said, 补充要求) => {
+  select('客厅');
+  setCopilotMode('auto');
+  await say(...said);
+  expect(Object.fromEntries(lastPlan()?.plan.details() ?? []).补充要求).toBe(补充要求);
+});
+
+test('who does not want a finished picture can still try again what has failed beside it', async () => {
+  select('客厅', '主卧');
+  setCopilotMode('auto');
+  refuse();
+  await say('渲染');
+  const [made] = lastPlan()?.made.ids ?? [];
+  select(made ?? '');
+  await say('这张不要了', '重试');
+  expect(bought()).toBe(3);
 });
 
 test.each([

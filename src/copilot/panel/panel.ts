@@ -8,6 +8,7 @@ import { wrap } from '../../canvas/stage/stage';
 import { bringBesidePanel } from '../../canvas/stage/view/fitting';
 import { scheduleViewportSettle } from '../../canvas/stage/view/view';
 import { clamp } from '../../contract/numbers';
+import { graphParamsDefaults } from '../../generation/recipes/defaults';
 import { followNewKeys } from '../../providers/engine-configs';
 import { scheduleCanvasAvatarPosition } from '../../shell/chrome/canvas-avatar';
 import { closeCanvasDrawers } from '../../shell/chrome/drawers';
@@ -24,6 +25,7 @@ import type { Launcher } from '../launcher/launcher';
 import { composer, input, suggestRequest } from './composer';
 import { beginAnew, toggleHistory } from './history';
 import { closePopup, openByArrow } from './popup';
+import { plansOf } from './set-off';
 import { thread } from './thread';
 
 const WIDTH = 'vd_copilot_panel_width';
@@ -70,6 +72,9 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   addEventListener('project-opened', () => {
     const scope = projectScope();
     if (scope) void bringConversationsAlong(scope);
+    // The recipe begins anew with each project: nobody has changed it.
+    const session = currentSession();
+    for (const { plan } of session ? plansOf(session) : []) plan.drawer = graphParamsDefaults();
     closePopup();
     draw();
   });

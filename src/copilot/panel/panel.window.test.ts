@@ -617,6 +617,20 @@ test('what is ordered once more begins with what was made last', async () => {
   expect(details()).toMatchObject({ 生成数量: '2 张（每张 2 个结果）', 时段天气: '中午 · 晴朗' });
 });
 
+test('who comes back from another project, with which the recipe begins anew, has not changed it', async () => {
+  localStorage.setItem('vd_copilot_mode', 'auto');
+  await putSelected(1);
+  const usual = { ...recipeDefaults(), engineId: 'custom', model: 'flux-pro' };
+  replaceRecipe({ ...usual, styleId: 'wabi', styleName: '侘寂' });
+  await say('渲染');
+  await vi.waitFor(() => expect(status()).toContain('运行完成'));
+  dispatchEvent(new CustomEvent('project-opened'));
+  replaceRecipe(usual);
+  await say('渲染成夜景');
+  expect(details()).toMatchObject({ 风格: '侘寂', 时段天气: '夜晚 · 灯光' });
+  await vi.waitFor(() => expect(engine.calls.length).toBe(2));
+});
+
 test('what is to be different is read by the engine; what may be a remark, or reaches no engine, waits', async () => {
   localStorage.setItem('vd_copilot_mode', 'auto');
   await putSelected(1);

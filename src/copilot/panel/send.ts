@@ -202,7 +202,8 @@ async function plan(session: Session, text: string, request: Request, answer: An
     return;
   }
   // `这张先不要了`
-  if (waiting && request.said.every(({ signs }) => /^(?:这图?不了?|不这图?了)$/.test(signs))) {
+  const isOfCard = waiting && !waiting.isBegun && !isChosenSince(waiting);
+  if (isOfCard && request.said.every(({ signs }) => /^(?:这图?不了?|不这图?了)$/.test(signs))) {
     dropPlan(session, waiting);
     answer(refusalNoted());
     return;

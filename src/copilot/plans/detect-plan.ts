@@ -87,7 +87,7 @@ export async function detectPlan(
   const lacking = beyond.length ? `${unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
   const remark = wishes.find(({ isSure }) => !isSure)?.text;
   const maybe = remark ? `「${remark}」会作为补充要求交给引擎` : '';
-  const room = roomElsewhere(request, atHand);
+  const room = saidOf.before?.isBegun ? '' : roomElsewhere(request, atHand);
   const other = room && `画布上另有「${room}」的图片，计划里的是「${pictures[0]?.label}」`;
   const plan: Plan = {
     ...drawn,
@@ -242,7 +242,8 @@ function photographsWithAll(): CanvasNode[] {
   const chosen = contextPictures().flatMap(({ id }) => nodeById(id) ?? []);
   const isOfChosen = ({ vdId }: CanvasNode) => wayTo(vdId).some((id) => chosen.some((each) => each.vdId === id));
   const isWhole = canvasNodes().filter((node) => isComparableNode(node) && isOfChosen(node)).length === chosen.length;
-  return isWhole && chosen.some((node) => originOf(node).made) ? photographsAmong(chosen) : [];
+  const isOwn = chosen.every((node) => chosen.includes(originOf(node).photograph));
+  return isWhole && isOwn && chosen.some((node) => originOf(node).made) ? photographsAmong(chosen) : [];
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {

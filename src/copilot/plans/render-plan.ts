@@ -23,11 +23,14 @@ function sizeMade(size: string, target: ImageTarget | null): string {
   return made === size ? name : `${name}（当前模型做不出 ${size}）`;
 }
 
+function areFinished(pictures: readonly PlannedPicture[]): boolean {
+  const nodes = pictures.flatMap(({ id }) => nodeById(id) ?? []);
+  return nodes.length > 0 && nodes.every((node) => originOf(node).made);
+}
+
 /** Whether these are finished pictures, and nothing is said of another style for them. */
 function keepsStyle(pictures: readonly PlannedPicture[], { isAlso, looks }: Request): boolean {
-  const isOther = looks.style || (isAlso && !Object.keys(looks).length);
-  const nodes = pictures.flatMap(({ id }) => nodeById(id) ?? []);
-  return !isOther && nodes.length > 0 && nodes.every((node) => originOf(node).made);
+  return !looks.style && !(isAlso && !Object.keys(looks).length) && areFinished(pictures);
 }
 
 /** Who says `同样风格`, `再来一张` or `刚才那张` goes by what was made last, whatever the drawer has now. */
@@ -46,7 +49,7 @@ interface Earlier {
  * with what was made last; all else with what was said of these pictures, also where none of it is there.
  */
 function paramsBefore(request: Request, pictures: readonly PlannedPicture[], { before, last }: Earlier) {
-  const { isAgain, isAlso, looks } = request;
+  const { isAgain, isAlso, looks, keep, wishes } = request;
   const isKept = keepsStyle(pictures, request);
   if (isAlso && !looks.style && !isKept) return last?.params ? mannerOf(last.params) : lastMadeWith([]);
   const isSeen = !before || before.made.ids.some(nodeById);
@@ -54,8 +57,10 @@ function paramsBefore(request: Request, pictures: readonly PlannedPicture[], { b
   const made = (isAgain || isKept) && isSeen ? lastMadeWith(ids, !pointsBack(request)) : null;
   if (made || !before?.plan.params) return made;
   const { strength, referenceMode, size } = graphParamsDefaults();
-  const isOtherSize = size !== before.plan.drawer?.size;
-  return { ...before.plan.params, strength, referenceMode, ...(isOtherSize && { size }) };
+  const { params } = before.plan;
+  // Another style, or other wishes, take the place of what was wished.
+  const isOther = !isAgain && (looks.style || keep.length + wishes.length > 0);
+  return { ...(isOther ? mannerOf(params) : params), strength, referenceMode, size };
 }
 
 /** The looks of the drawer that were chosen after a plan, or that are left by `不要下雪`, as if they had been said. */
@@ -84,12 +89,16 @@ export function renderPlan(
   const before = earlier.before?.plan;
   const last = paramsBefore(request, pictures, earlier);
   const isKept = keepsStyle(pictures, request);
-  const since = before && !isKept && !pointsBack(request) ? chosenSince(before, request) : {};
+  const isOfMade = isKept || pointsBack(request);
+  const since = before && !isOfMade ? chosenSince(before, request) : {};
   const now = joinedLooks(since, request.looks);
   const looks = joinedLooks(before?.looks ?? {}, now);
   const drawer = graphParamsDefaults();
+  // `风格换成侘寂，其他不变`
+  const isRestKept = request.said.some(({ signs }) => /^[余全的]*留$/.test(signs));
+  const isSceneKept = !before || isRestKept || (request.isAgain && areFinished(pictures));
   // Another style brings its own scene, and leaves what was said.
-  const wished = wishedParams(last ?? drawer, { ...request, looks: now.style ? looks : now }, !!last && !before);
+  const wished = wishedParams(last ?? drawer, { ...request, looks: now.style ? looks : now }, !!last && isSceneKept);
   const params = { ...wished, aspect: 'auto', batch: each, concurrency: 4 };
   const { size, styleName, weather, blocks, constraint } = params;
   const styles = isKept ? pictures.map(({ id }) => lastMadeWith([id])?.styleName) : [];
@@ -112,8 +121,8 @@ export function renderPlan(
   const time = weather === '晴天' || blocks.time.startsWith(weather) ? blocks.time : `${weather} · ${blocks.time}`;
   return newPlan('render', pictures, {
     params,
-    looks,
-    drawer,
+    looks: { ...looks, style: request.looks.style ?? before?.looks?.style ?? '' },
+    drawer: (isOfMade && before?.drawer) || drawer,
     details: (): Detail[] => [
       ['上下文图片', `${pictures.length} 张`],
       ['生成数量', each > 1 ? `${count} 张（每张 ${each} 个结果）` : `${count} 张`],

@@ -48,7 +48,7 @@ function isOfSame(words: string, later: string): boolean {
 function skyOf({ weather, time }: Looks, before: string): string | undefined {
   const isOfDay = (each: string) => (WEATHERS as readonly string[]).includes(each);
   const [fine] = WEATHERS;
-  const isBright = before !== fine && time === WEATHER_CASCADE.get(fine)?.time;
+  const isBright = before === '阴天' && time === WEATHER_CASCADE.get(fine)?.time;
   return lateWeather(time) ?? weather ?? (isBright || (time && !isOfDay(before)) ? fine : undefined);
 }
 
