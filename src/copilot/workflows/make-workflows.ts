@@ -76,7 +76,8 @@ export async function createSoftWorkflowFromIds(
 ): Promise<{ softIds: string[]; sourceCount: number; batchCount: number }> {
   const sources = picturesAmong(sourceIds);
   if (!sources.length) throw new Error('没有可用于软装提取的图片');
-  const roomOf = (source: CanvasNode) => nodeInfo(source)?.room ?? source.vdRoom ?? '';
+  // `客厅看餐厅` is of one room.
+  const roomOf = (source: CanvasNode) => source.vdRoom || (nodeInfo(source)?.room.split(' ')[0] ?? '');
   const rooms = new Set(sources.map(roomOf));
   const batches = [...rooms].flatMap((room) =>
     portionsOf(

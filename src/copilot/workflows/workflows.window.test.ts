@@ -100,11 +100,11 @@ test('what furnishes rooms is listed by room, eight pictures at a time; a book t
 });
 
 test('photographs in no room are listed by the rooms that they are called by', async () => {
-  const labels = ['客厅 1', '主卧', '客厅 2', 'IMG_4312'];
+  const labels = ['客厅 1', '主卧', '客厅看餐厅', 'IMG_4312'];
   for (const [place, label] of labels.entries()) await putPhotograph({ id: label, label, x: place * 400 });
   await putPhotograph({ id: 'assigned', label: 'IMG_4313', y: 400, room: '主卧' });
   const { softIds } = await createSoftWorkflowFromIds([...labels, 'assigned']);
-  expect(softIds.map(edgesTo)).toEqual([['客厅 1', '客厅 2'], ['主卧', 'assigned'], ['IMG_4312']]);
+  expect(softIds.map(edgesTo)).toEqual([['客厅 1', '客厅看餐厅'], ['主卧', 'assigned'], ['IMG_4312']]);
 });
 
 test('each node works from what the one before it has made; what waits for the user and what has failed is told', async () => {
