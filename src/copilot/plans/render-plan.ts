@@ -89,13 +89,13 @@ export function renderPlan(
   const before = earlier.before?.plan;
   const last = paramsBefore(request, pictures, earlier);
   const isKept = keepsStyle(pictures, request);
-  const isOfMade = isKept || pointsBack(request);
+  // `风格换成侘寂，其他不变`
+  const isRestKept = request.said.some(({ signs }) => /^[余全的]*留$/.test(signs));
+  const isOfMade = isKept || isRestKept || pointsBack(request);
   const since = before && !isOfMade ? chosenSince(before, request) : {};
   const now = joinedLooks(since, request.looks);
   const looks = joinedLooks(before?.looks ?? {}, now);
   const drawer = graphParamsDefaults();
-  // `风格换成侘寂，其他不变`
-  const isRestKept = request.said.some(({ signs }) => /^[余全的]*留$/.test(signs));
   const isSceneKept = !before || isRestKept || (request.isAgain && areFinished(pictures));
   // Another style brings its own scene, and leaves what was said.
   const wished = wishedParams(last ?? drawer, { ...request, looks: now.style ? looks : now }, !!last && isSceneKept);
@@ -103,7 +103,8 @@ export function renderPlan(
   const { size, styleName, weather, blocks, constraint } = params;
   const styles = isKept ? pictures.map(({ id }) => lastMadeWith([id])?.styleName) : [];
   const isStyleHeld = request.isAgain || before?.looks?.style;
-  const isOther = since.style && !request.looks.style && isStyleHeld && last?.styleName !== styleName;
+  const isOfDrawer = since.style && !request.looks.style;
+  const isOther = isOfDrawer && isStyleHeld && last?.styleName !== styleName;
   const doubt =
     new Set(styles).size > 1
       ? `这些图片的风格不同，会统一成「${styleName}」`
@@ -121,7 +122,7 @@ export function renderPlan(
   const time = weather === '晴天' || blocks.time.startsWith(weather) ? blocks.time : `${weather} · ${blocks.time}`;
   return newPlan('render', pictures, {
     params,
-    looks: { ...looks, style: request.looks.style ?? before?.looks?.style ?? '' },
+    looks: isOfDrawer ? { ...looks, style: '' } : looks,
     drawer: (isOfMade && before?.drawer) || drawer,
     details: (): Detail[] => [
       ['上下文图片', `${pictures.length} 张`],
