@@ -82,19 +82,19 @@ export function renderPlan(
   const { looks: said = {}, drawer: drawerThen } = before?.plan ?? {};
   const drawer = graphParamsDefaults();
   const last = paramsBefore(request, pictures, before, latest);
-  const isKept = keepsStyle(pictures, request);
+  const isFinished = areFinished(pictures);
   // `风格换成侘寂，其他不变`
   const isRestKept = request.said.some(({ signs }) => /^[余全的]*留$/.test(signs));
-  const isAsBefore = isKept || isRestKept || pointsBack(request);
+  const isAsBefore = isFinished || isRestKept || pointsBack(request);
   const since = drawerThen && !isAsBefore ? chosenSince(drawerThen, drawer, request) : {};
   const now = joinedLooks(since, request.looks);
   const looks = joinedLooks(said, now);
   // Another style brings its own scene, and leaves what was said.
-  const isSceneKept = !before || isRestKept || (request.isAgain && areFinished(pictures));
+  const isSceneKept = !before || isRestKept || (request.isAgain && isFinished);
   const wished = wishedParams(last ?? drawer, { ...request, looks: now.style ? looks : now }, !!last && isSceneKept);
   const params = { ...wished, aspect: 'auto', batch: each, concurrency: 4 };
   const { size, styleName, weather, blocks, constraint } = params;
-  const styles = isKept ? pictures.map(({ id }) => lastMadeWith([id])?.styleName) : [];
+  const styles = keepsStyle(pictures, request) ? pictures.map(({ id }) => lastMadeWith([id])?.styleName) : [];
   const isOfDrawer = since.style && !request.looks.style;
   const isOther = isOfDrawer && (request.isAgain || said.style) && last?.styleName !== styleName;
   const other = isOther ? `之前是「${last?.styleName}」，配方生成里现在是「${styleName}」` : '';
