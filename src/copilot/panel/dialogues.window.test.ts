@@ -812,6 +812,7 @@ const LOOKS: [steps: Step[], 风格: string, 时段天气: string, atOnce: numbe
     '中午 · 晴朗',
     3,
   ],
+  [['侘寂 来一张', '用默认风格出一张晚上的', '出一张白天的'], '奶油风', '中午 · 晴朗', 3],
   // Another room has its own looks, unless somebody points at the last ones.
   [['侘寂 下雪 来一张', () => choose('主卧'), '出图 床头换成皮的'], '奶油风', '中午 · 晴朗', 2],
   [['侘寂 下雪 来一张', () => choose('主卧'), '同样风格渲染'], '侘寂', '雪天 · 清晨 · 柔光', 2],
