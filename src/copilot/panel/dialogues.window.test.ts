@@ -791,6 +791,28 @@ const LOOKS: [steps: Step[], 风格: string, 时段天气: string, atOnce: numbe
     3,
   ],
   [['渲染成新中式', '风格换成侘寂，其他不变'], '侘寂', '黄昏 · 暖光', 2],
+  [['侘寂 来一张', recipe(NEW_CHINESE), '换成夜景，其他不变'], '侘寂', '夜晚 · 灯光', 2],
+  [
+    ['侘寂 来一张', recipe(NEW_CHINESE), '出一张晚上的', () => choose('主卧'), () => choose('客厅'), '出一张白天的'],
+    '新中式',
+    '中午 · 晴朗',
+    1,
+  ],
+  // A finished picture goes by its own recipe.
+  [
+    ['侘寂 来一张', () => choose(resultOf('客厅')), '换成夜景', recipe({ weather: '雪天' }), '换成新中式'],
+    '新中式',
+    '夜晚 · 灯光',
+    3,
+  ],
+  // Who has agreed to the drawer's style once goes on by the drawer.
+  [
+    ['侘寂 来一张', recipe(NEW_CHINESE), '渲染', '好的', recipe({ styleId: 'cream', styleName: '奶油风' }), '来一张'],
+    '奶油风',
+    '中午 · 晴朗',
+    3,
+  ],
+  [['侘寂 来一张', '用默认风格出一张晚上的', '出一张白天的'], '奶油风', '中午 · 晴朗', 3],
   // Another room has its own looks, unless somebody points at the last ones.
   [['侘寂 下雪 来一张', () => choose('主卧'), '出图 床头换成皮的'], '奶油风', '中午 · 晴朗', 2],
   [['侘寂 下雪 来一张', () => choose('主卧'), '同样风格渲染'], '侘寂', '雪天 · 清晨 · 柔光', 2],

@@ -81,7 +81,7 @@ export async function detectPlan(
   const order = { ...named, request: withoutOwn(request, named.pictures, atHand), pictures };
   const { unheard, wishes } = order.request;
   if (!then) saidOf.before = planBefore(order, works);
-  const drawn = await planFor(order, selected, works, saidOf);
+  const drawn = await planFor(order, selected, works, saidOf.before);
   if (isUnclear(drawn)) return drawn;
   const beyond = unheard.map((words): Detail => [words, '不会传给引擎']);
   const lacking = beyond.length ? `${unheard.map((words) => `「${words}」`).join('')}不会传给引擎` : '';
@@ -228,7 +228,7 @@ function takeAll({ task, said }: Request, works: readonly PlanWork[]): number {
   const isNone = task === 'render' || !works.some((work) => madeBy(work).length);
   const most = isNone && !selection().length && !isContextLocked() ? 1 : 0;
   const isCounted = said.some(({ signs, these, count }) => /选/.test(signs) || these.length > 0 || count > 0);
-  const unchosen = task === 'render' && !isCounted && !isContextLocked() ? photographsWithAll() : [];
+  const unchosen = task === 'render' && !isCounted && !isContextLocked() ? chosenWithAll() : [];
   const isChosen = contextPictures().length > most && !unchosen.length;
   if (isChosen || !said.some(({ signs }) => /全/.test(signs))) return 0;
   const pictures = unchosen.length ? unchosen : canvasNodes().filter(isComparableNode);
@@ -237,13 +237,13 @@ function takeAll({ task, said }: Request, works: readonly PlanWork[]): number {
   return meant.length;
 }
 
-/** The photographs at hand, where all that was made of them is, too: whoever has selected everything has chosen nothing. */
-function photographsWithAll(): CanvasNode[] {
+/** Photographs with all that was made of them, where these are at hand: whoever has selected everything has chosen nothing. */
+function chosenWithAll(): CanvasNode[] {
   const chosen = contextPictures().flatMap(({ id }) => nodeById(id) ?? []);
-  const isOfChosen = ({ vdId }: CanvasNode) => wayTo(vdId).some((id) => chosen.some((each) => each.vdId === id));
-  const isWhole = canvasNodes().filter((node) => isComparableNode(node) && isOfChosen(node)).length === chosen.length;
-  const isOwn = chosen.every((node) => chosen.includes(originOf(node).photograph));
-  return isWhole && isOwn && chosen.some((node) => originOf(node).made) ? photographsAmong(chosen) : [];
+  const isOfChosen = (node: CanvasNode) => chosen.includes(originOf(node).photograph);
+  const all = canvasNodes().filter((node) => isComparableNode(node) && isOfChosen(node));
+  const isWhole = all.length === chosen.length && chosen.every(isOfChosen);
+  return isWhole && chosen.some((node) => originOf(node).made) ? chosen : [];
 }
 
 function isPlanned(task: Task): task is Task & PlanKind {
@@ -253,6 +253,8 @@ function isPlanned(task: Task): task is Task & PlanKind {
 /** The last plan of the same pictures. `刚才那张` is none that was never made, and nobody has agreed to what is in doubt. */
 function planBefore({ request, pictures }: OrderFor<PlannedPicture>, works: readonly PlanWork[]): PlanWork | undefined {
   const isOfMade = request.said.some(({ signs }) => /果/.test(signs));
+  // `用默认风格` is as if nothing had been said.
+  if (request.said.some(({ text }) => text.includes('默认'))) return undefined;
   return works.findLast(({ plan, isBegun }) => {
     const isSaid = plan.kind === 'render' && (isBegun || !(isOfMade || plan.doubt));
     return isSaid && pictures.every(({ id }) => plan.pictures.some((each) => each.id === id));
@@ -263,7 +265,7 @@ async function planFor(
   { request, pictures, each }: OrderFor<PlannedPicture>,
   selected: readonly CanvasNode[],
   works: readonly PlanWork[],
-  { before }: SaidOf,
+  before?: PlanWork,
 ): Promise<Plan | Unclear> {
   const { looks, keep, said } = request;
   switch (request.task) {
@@ -277,7 +279,7 @@ async function planFor(
       return renderPlan(request, pictures, {
         each,
         before,
-        last: works.findLast(({ plan }) => plan.kind === 'render')?.plan,
+        latest: works.findLast(({ plan }) => plan.kind === 'render'),
       });
     default:
       return Object.keys(looks).length + keep.length || said.some(({ signs }) => /[不号]/.test(signs))

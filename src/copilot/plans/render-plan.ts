@@ -1,10 +1,10 @@
 import { nodeById } from '../../canvas/stage/node-list';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
 import { fittedToModel } from '../../generation/recipes/fitting';
+import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { USUAL_ENGINE } from '../../generation/recipes/recipe';
 import { originOf } from '../../generation/results/origin';
 import { aliasOf } from '../../providers/registry/model-names';
-import type { Look } from '../intents/clause';
 import type { Request } from '../intents/read-request';
 import { createRenderWorkflowFromIds, renderBatches } from '../workflows/make-workflows';
 import { type ImageTarget, imageTargetForSize, otherTargetForSize } from './image-target';
@@ -38,20 +38,14 @@ function pointsBack({ isAlso, said }: Request): boolean {
   return isAlso || said.some(({ signs }) => /[再果]/.test(signs));
 }
 
-interface Earlier {
-  /** The last plan of these pictures, and of any. */
-  before?: PlanWork;
-  last?: Plan;
-}
-
 /**
  * What is wanted `也` is made like the last ones, unless it has a style of its own. Finished pictures, and what is wanted again, begin
  * with what was made last; all else with what was said of these pictures, also where none of it is there.
  */
-function paramsBefore(request: Request, pictures: readonly PlannedPicture[], { before, last }: Earlier) {
+function paramsBefore(request: Request, pictures: readonly PlannedPicture[], before?: PlanWork, latest?: PlanWork) {
   const { isAgain, isAlso, looks, keep, wishes } = request;
   const isKept = keepsStyle(pictures, request);
-  if (isAlso && !looks.style && !isKept) return last?.params ? mannerOf(last.params) : lastMadeWith([]);
+  if (isAlso && !looks.style && !isKept) return latest?.plan.params ? mannerOf(latest.plan.params) : lastMadeWith([]);
   const isSeen = !before || before.made.ids.some(nodeById);
   const ids = pictures.map(({ id }) => id);
   const made = (isAgain || isKept) && isSeen ? lastMadeWith(ids, !pointsBack(request)) : null;
@@ -63,15 +57,14 @@ function paramsBefore(request: Request, pictures: readonly PlannedPicture[], { b
   return { ...(isOther ? mannerOf(params) : params), strength, referenceMode, size };
 }
 
-/** The looks of the drawer that were chosen after a plan, or that are left by `不要下雪`, as if they had been said. */
-function chosenSince({ drawer }: Plan, { said }: Request): Looks {
-  const { styleName: style, weather, weatherChosen } = graphParamsDefaults();
-  const isOff = (...looks: Look[]) => said.some(({ unwanted }) => unwanted.some((look) => looks.includes(look)));
-  const isOtherSky = weather !== drawer?.weather || weatherChosen !== drawer.weatherChosen;
-  return {
-    ...((style !== drawer?.styleName || isOff('style')) && { style }),
-    ...((isOtherSky || isOff('weather', 'time')) && { weather }),
-  };
+/** What has been chosen in the drawer since, and what it has in place of the snow after `不要下雪`, as if it had been said. */
+function chosenSince(then: GeneratorParams, now: GeneratorParams, { said }: Request): Looks {
+  const { styleName: style, weather, weatherChosen } = now;
+  const unwanted = said.flatMap((part) => part.unwanted);
+  const isOtherStyle = style !== then.styleName || unwanted.includes('style');
+  const isOtherSky = weather !== then.weather || weatherChosen !== then.weatherChosen;
+  const isOtherLight = isOtherSky || unwanted.includes('weather') || unwanted.includes('time');
+  return { ...(isOtherStyle && { style }), ...(isOtherLight && { weather }) };
 }
 
 /** New words go over earlier ones, and what they say of the light over all of it. */
@@ -80,36 +73,32 @@ function joinedLooks({ size: _size, sharp: _sharp, ...said }: Looks, looks: Look
   return { ...(looks.time || looks.weather ? others : said), ...looks };
 }
 
-/** Renders of pictures, `each` so many of one, after what was planned earlier. */
+/** Renders of pictures, `each` so many of one, after the last ones that were planned: `before` of these, `latest` of any. */
 export function renderPlan(
   request: Request,
   pictures: readonly PlannedPicture[],
-  { each, ...earlier }: { each: number } & Earlier,
+  { each, before, latest }: { each: number; before?: PlanWork; latest?: PlanWork },
 ): Plan {
-  const before = earlier.before?.plan;
-  const last = paramsBefore(request, pictures, earlier);
-  const isKept = keepsStyle(pictures, request);
-  const isOfMade = isKept || pointsBack(request);
-  const since = before && !isOfMade ? chosenSince(before, request) : {};
-  const now = joinedLooks(since, request.looks);
-  const looks = joinedLooks(before?.looks ?? {}, now);
+  const { looks: said = {}, drawer: drawerThen } = before?.plan ?? {};
   const drawer = graphParamsDefaults();
+  const last = paramsBefore(request, pictures, before, latest);
+  const isFinished = areFinished(pictures);
   // `风格换成侘寂，其他不变`
   const isRestKept = request.said.some(({ signs }) => /^[余全的]*留$/.test(signs));
-  const isSceneKept = !before || isRestKept || (request.isAgain && areFinished(pictures));
+  const isAsBefore = isFinished || isRestKept || pointsBack(request);
+  const since = drawerThen && !isAsBefore ? chosenSince(drawerThen, drawer, request) : {};
+  const now = joinedLooks(since, request.looks);
+  const looks = joinedLooks(said, now);
   // Another style brings its own scene, and leaves what was said.
+  const isSceneKept = !before || isRestKept || (request.isAgain && isFinished);
   const wished = wishedParams(last ?? drawer, { ...request, looks: now.style ? looks : now }, !!last && isSceneKept);
   const params = { ...wished, aspect: 'auto', batch: each, concurrency: 4 };
   const { size, styleName, weather, blocks, constraint } = params;
-  const styles = isKept ? pictures.map(({ id }) => lastMadeWith([id])?.styleName) : [];
-  const isStyleHeld = request.isAgain || before?.looks?.style;
-  const isOther = since.style && !request.looks.style && isStyleHeld && last?.styleName !== styleName;
-  const doubt =
-    new Set(styles).size > 1
-      ? `这些图片的风格不同，会统一成「${styleName}」`
-      : isOther
-        ? `之前是「${last?.styleName}」，配方生成里现在是「${styleName}」`
-        : '';
+  const styles = keepsStyle(pictures, request) ? pictures.map(({ id }) => lastMadeWith([id])?.styleName) : [];
+  const isOfDrawer = since.style && !request.looks.style;
+  const isOther = isOfDrawer && (request.isAgain || said.style) && last?.styleName !== styleName;
+  const other = isOther ? `之前是「${last?.styleName}」，配方生成里现在是「${styleName}」` : '';
+  const doubt = new Set(styles).size > 1 ? `这些图片的风格不同，会统一成「${styleName}」` : other;
   const count = pictures.length * each;
   const batches = renderBatches(pictures.flatMap(({ id }) => nodeById(id) ?? [])).length;
   let target: ImageTarget | null = null;
@@ -121,8 +110,8 @@ export function renderPlan(
   const time = weather === '晴天' || blocks.time.startsWith(weather) ? blocks.time : `${weather} · ${blocks.time}`;
   return newPlan('render', pictures, {
     params,
-    looks: { ...looks, style: request.looks.style ?? before?.looks?.style ?? '' },
-    drawer: (isOfMade && before?.drawer) || drawer,
+    looks: isOfDrawer ? { ...looks, style: '' } : looks,
+    drawer: (isAsBefore && drawerThen) || drawer,
     details: (): Detail[] => [
       ['上下文图片', `${pictures.length} 张`],
       ['生成数量', each > 1 ? `${count} 张（每张 ${each} 个结果）` : `${count} 张`],

@@ -47,9 +47,8 @@ function isOfSame(words: string, later: string): boolean {
  */
 function skyOf({ weather, time }: Looks, before: string): string | undefined {
   const isOfDay = (each: string) => (WEATHERS as readonly string[]).includes(each);
-  const [fine] = WEATHERS;
-  const isBright = before === '阴天' && time === WEATHER_CASCADE.get(fine)?.time;
-  return lateWeather(time) ?? weather ?? (isBright || (time && !isOfDay(before)) ? fine : undefined);
+  const isBright = before === '阴天' && time === '中午 · 晴朗';
+  return lateWeather(time) ?? weather ?? (isBright || (time && !isOfDay(before)) ? WEATHERS[0] : undefined);
 }
 
 const OUTSIDE = '窗外正在下';
