@@ -1,7 +1,8 @@
 import { nodeById } from '../../canvas/stage/node-list';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
 import { fittedToModel } from '../../generation/recipes/fitting';
-import { USUAL_ENGINE } from '../../generation/recipes/recipe';
+import type { GeneratorParams } from '../../generation/recipes/generator-params';
+import { recipeDefaults, USUAL_ENGINE } from '../../generation/recipes/recipe';
 import { originOf } from '../../generation/results/origin';
 import { aliasOf } from '../../providers/registry/model-names';
 import type { Look } from '../intents/clause';
@@ -54,22 +55,23 @@ function paramsBefore(request: Request, pictures: readonly PlannedPicture[], { b
   if (isAlso && !looks.style && !isKept) return last?.params ? mannerOf(last.params) : lastMadeWith([]);
   const isSeen = !before || before.made.ids.some(nodeById);
   const ids = pictures.map(({ id }) => id);
-  const made = (isAgain || isKept) && isSeen ? lastMadeWith(ids, !pointsBack(request)) : null;
-  if (made || !before?.plan.params) return made;
+  const isChange = isAgain || isKept;
+  const made = (isChange || !(before || looks.style)) && isSeen ? lastMadeWith(ids, !pointsBack(request)) : null;
+  const params = made ?? before?.plan.params;
+  if ((made && isChange) || !params) return made;
   const { strength, referenceMode, size } = graphParamsDefaults();
-  const { params } = before.plan;
   // Another style, or other wishes, take the place of what was wished.
-  const isOther = !isAgain && (looks.style || keep.length + wishes.length > 0);
+  const isOther = made || (!isAgain && (looks.style || keep.length + wishes.length > 0));
   return { ...(isOther ? mannerOf(params) : params), strength, referenceMode, size };
 }
 
 /** The looks of the drawer that were chosen after a plan, or that are left by `不要下雪`, as if they had been said. */
-function chosenSince({ drawer }: Plan, { said }: Request): Looks {
+function chosenSince(drawer: Partial<GeneratorParams>, { said }: Request): Looks {
   const { styleName: style, weather, weatherChosen } = graphParamsDefaults();
   const isOff = (...looks: Look[]) => said.some(({ unwanted }) => unwanted.some((look) => looks.includes(look)));
-  const isOtherSky = weather !== drawer?.weather || weatherChosen !== drawer.weatherChosen;
+  const isOtherSky = weather !== drawer.weather || weatherChosen !== drawer.weatherChosen;
   return {
-    ...((style !== drawer?.styleName || isOff('style')) && { style }),
+    ...((style !== drawer.styleName || isOff('style')) && { style }),
     ...((isOtherSky || isOff('weather', 'time')) && { weather }),
   };
 }
@@ -90,19 +92,23 @@ export function renderPlan(
   const last = paramsBefore(request, pictures, earlier);
   const isKept = keepsStyle(pictures, request);
   const isOfMade = isKept || pointsBack(request);
-  const since = before && !isOfMade ? chosenSince(before, request) : {};
+  const since =
+    last && !isOfMade ? chosenSince(before?.drawer ?? earlier.last?.drawer ?? recipeDefaults(), request) : {};
   const now = joinedLooks(since, request.looks);
   const looks = joinedLooks(before?.looks ?? {}, now);
   const drawer = graphParamsDefaults();
   // `风格换成侘寂，其他不变`
   const isRestKept = request.said.some(({ signs }) => /^[余全的]*留$/.test(signs));
-  const isSceneKept = !before || isRestKept || (request.isAgain && areFinished(pictures));
+  const isSceneKept = !(before || since.style) || isRestKept || (request.isAgain && areFinished(pictures));
   // Another style brings its own scene, and leaves what was said.
   const wished = wishedParams(last ?? drawer, { ...request, looks: now.style ? looks : now }, !!last && isSceneKept);
   const params = { ...wished, aspect: 'auto', batch: each, concurrency: 4 };
   const { size, styleName, weather, blocks, constraint } = params;
-  const styles = isKept ? pictures.map(({ id }) => lastMadeWith([id])?.styleName) : [];
-  const isStyleHeld = request.isAgain || before?.looks?.style;
+  const styles =
+    isKept || (last && !before && !request.looks.style)
+      ? pictures.flatMap(({ id }) => lastMadeWith([id], true)?.styleName ?? [])
+      : [];
+  const isStyleHeld = request.isAgain || (before ? before.looks?.style : !earlier.last);
   const isOther = since.style && !request.looks.style && isStyleHeld && last?.styleName !== styleName;
   const doubt =
     new Set(styles).size > 1
