@@ -21,6 +21,7 @@ import { addPictures, clearPictures, followNewSelection, removePicture } from '.
 import { currentSession, type Session } from '../conversation/sessions';
 import { readSentence } from '../intents/read-request';
 import { placePlan, stopPlan } from '../plans/plan-work';
+import { beginAnew } from './history';
 import { setCopilotMode } from './modes';
 import { send } from './send';
 import { plansOf, setOffBy } from './set-off';
@@ -764,6 +765,14 @@ const unbought = (words: string) => async () => {
   setCopilotMode('auto');
 };
 
+const OTHER_VIEW = async () => {
+  await putPhotograph({ id: '客厅 2', x: 3000, room: '客厅' }, '#c7a99a');
+  choose('客厅 2');
+};
+const anew = () => {
+  beginAnew();
+  choose('客厅');
+};
 const NEW_CHINESE = { styleId: 'neoch', styleName: '新中式' };
 
 /** What is said and done for one photograph, how the last card looks then, and how much is bought where plans are carried out at once. */
@@ -813,6 +822,19 @@ const LOOKS: [steps: Step[], 风格: string, 时段天气: string, atOnce: numbe
     3,
   ],
   [['侘寂 来一张', '用默认风格出一张晚上的', '出一张白天的'], '奶油风', '中午 · 晴朗', 3],
+  // Another photograph begins with its own results, or its room's, unless the drawer has been changed since.
+  [['侘寂 下雪 来一张', OTHER_VIEW, '渲染'], '侘寂', '雪天 · 清晨 · 柔光', 2],
+  [['侘寂 来一张', OTHER_VIEW, recipe(NEW_CHINESE), '渲染'], '新中式', '黄昏 · 暖光', 2],
+  [['侘寂 来一张', () => choose('主卧'), recipe(NEW_CHINESE), '渲染', OTHER_VIEW, '渲染'], '侘寂', '清晨 · 柔光', 3],
+  [
+    ['侘寂 来一张', () => choose('主卧'), '渲染成日式', () => choose('客厅', '主卧'), '渲染成夜景'],
+    '日式',
+    '夜晚 · 灯光',
+    2,
+  ],
+  [['侘寂 来一张', () => choose('客厅', '主卧'), '渲染'], '侘寂', '清晨 · 柔光', 1],
+  [['侘寂 来一张', anew, recipe(NEW_CHINESE), '出一张晚上的'], '新中式', '夜晚 · 灯光', 1],
+  [['侘寂 来一张', anew, '出一张晚上的'], '侘寂', '夜晚 · 灯光', 2],
   // Another room has its own looks, unless somebody points at the last ones.
   [['侘寂 下雪 来一张', () => choose('主卧'), '出图 床头换成皮的'], '奶油风', '中午 · 晴朗', 2],
   [['侘寂 下雪 来一张', () => choose('主卧'), '同样风格渲染'], '侘寂', '雪天 · 清晨 · 柔光', 2],
