@@ -774,6 +774,17 @@ const anew = () => {
   choose('客厅');
 };
 const NEW_CHINESE = { styleId: 'neoch', styleName: '新中式' };
+const COLOURED_PLAN = async () => {
+  const paramsSnapshot = { styleId: 'plan-clean', styleName: '极简灰白' };
+  const generationContext = {
+    version: 1,
+    generatorId: 'any',
+    designMode: 'plan',
+    sourceNodeId: '客厅',
+    paramsSnapshot,
+  };
+  await putPhotograph({ id: '彩平图', x: 3000, generationContext }, '#c7a99a');
+};
 
 /** What is said and done for one photograph, how the last card looks then, and how much is bought where plans are carried out at once. */
 const LOOKS: [steps: Step[], 风格: string, 时段天气: string, atOnce: number][] = [
@@ -822,19 +833,25 @@ const LOOKS: [steps: Step[], 风格: string, 时段天气: string, atOnce: numbe
     3,
   ],
   [['侘寂 来一张', '用默认风格出一张晚上的', '出一张白天的'], '奶油风', '中午 · 晴朗', 3],
-  // Another photograph begins with its own results, or its room's, unless the drawer has been changed since.
-  [['侘寂 下雪 来一张', OTHER_VIEW, '渲染'], '侘寂', '雪天 · 清晨 · 柔光', 2],
-  [['侘寂 来一张', OTHER_VIEW, recipe(NEW_CHINESE), '渲染'], '新中式', '黄昏 · 暖光', 2],
-  [['侘寂 来一张', () => choose('主卧'), recipe(NEW_CHINESE), '渲染', OTHER_VIEW, '渲染'], '侘寂', '清晨 · 柔光', 3],
+  // Another photograph begins in the style of its own results, or its room's, unless another one was chosen in the drawer.
+  [['侘寂 下雪 来一张', OTHER_VIEW, '渲染'], '侘寂', '清晨 · 柔光', 2],
+  [['侘寂 来一张', OTHER_VIEW, recipe(NEW_CHINESE), '渲染'], '新中式', '黄昏 · 暖光', 1],
+  [['侘寂 来一张', () => choose('主卧'), recipe(NEW_CHINESE), '渲染', OTHER_VIEW, '渲染'], '新中式', '黄昏 · 暖光', 2],
   [
     ['侘寂 来一张', () => choose('主卧'), '渲染成日式', () => choose('客厅', '主卧'), '渲染成夜景'],
-    '日式',
+    '侘寂',
     '夜晚 · 灯光',
     2,
   ],
   [['侘寂 来一张', () => choose('客厅', '主卧'), '渲染'], '侘寂', '清晨 · 柔光', 1],
   [['侘寂 来一张', anew, recipe(NEW_CHINESE), '出一张晚上的'], '新中式', '夜晚 · 灯光', 1],
   [['侘寂 来一张', anew, '出一张晚上的'], '侘寂', '夜晚 · 灯光', 2],
+  [['侘寂 来一张', anew, recipe(NEW_CHINESE), '渲染', '换成夜景'], '新中式', '夜晚 · 灯光', 1],
+  [['侘寂 下雪 来一张', anew, recipe(NEW_CHINESE), '渲染'], '新中式', '黄昏 · 暖光', 1],
+  // What only one of them has is not for all.
+  [['渲染成夜景', anew, () => choose('客厅', '主卧'), '渲染'], '奶油风', '中午 · 晴朗', 3],
+  // The colours of a plan are no style for a room.
+  [[COLOURED_PLAN, '渲染'], '奶油风', '中午 · 晴朗', 1],
   // Another room has its own looks, unless somebody points at the last ones.
   [['侘寂 下雪 来一张', () => choose('主卧'), '出图 床头换成皮的'], '奶油风', '中午 · 晴朗', 2],
   [['侘寂 下雪 来一张', () => choose('主卧'), '同样风格渲染'], '侘寂', '雪天 · 清晨 · 柔光', 2],

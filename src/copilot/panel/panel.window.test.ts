@@ -605,16 +605,16 @@ test('what is ordered once more begins with what was made last', async () => {
   expect(results.map(({ vdId }) => nodeById(vdId))).toEqual(results.map(() => undefined));
   setSelection(canvasNodes().filter(({ vdId }) => vdId === 'photo 0'));
   expect(await made('再来一张', 5)).toMatch(/奶油.*黄昏/);
-  // What was said holds, and in a new conversation what was made.
+  // What was said holds, and a new conversation begins with the recipe, in the style of what was made.
   localStorage.setItem('vd_copilot_mode', 'confirm');
   await say('渲染这张');
   expect(details()).toMatchObject({ 时段天气: '黄昏 · 暖光' });
   button('新对话').click();
   setSelection(canvasNodes().filter(({ vdId }) => vdId === 'photo 0'));
   await say('渲染这张');
-  expect(details()).toMatchObject({ 时段天气: '黄昏 · 暖光' });
+  expect(details()).toMatchObject({ 时段天气: '中午 · 晴朗' });
   await say('改成两张');
-  expect(details()).toMatchObject({ 生成数量: '2 张（每张 2 个结果）', 时段天气: '黄昏 · 暖光' });
+  expect(details()).toMatchObject({ 生成数量: '2 张（每张 2 个结果）', 时段天气: '中午 · 晴朗' });
 });
 
 test('who comes back from another project, with which the recipe begins anew, has not changed it', async () => {

@@ -3,7 +3,7 @@ import type { CanvasNode } from '../../canvas/stage/canvas-node';
 import { presentNode, presentNodes } from '../../canvas/stage/merged-nodes';
 import { nodeById } from '../../canvas/stage/node-list';
 import { graphParamsDefaults } from '../../generation/recipes/defaults';
-import { DESIGN_MODE_VISUAL, isDrawing } from '../../generation/recipes/design-modes';
+import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, isDrawing } from '../../generation/recipes/design-modes';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { storedContext } from '../../generation/results/generation-context';
 import { madeWith, type Origin, originOf } from '../../generation/results/origin';
@@ -21,7 +21,11 @@ export function lastMadeWith(ids: readonly string[], isOwn = false): GeneratorPa
   const asked = ids.flatMap((id) => presentNode(id) ?? []).map(originOf);
   const rooms = asked.filter(({ mode }) => mode !== DESIGN_MODE_VISUAL);
   const made = presentNodes().filter((node) => isVariantNode(node) || storedContext(node));
-  const results = made.toSorted(byAge).map(originOf);
+  // How a plan was coloured is no style for a room, unless somebody points at it.
+  const results = made
+    .toSorted(byAge)
+    .map(originOf)
+    .filter(({ mode }) => !isOwn || mode !== DESIGN_MODE_PLAN);
   // Graphic design has styles of its own.
   const own = (rooms.length ? rooms : asked).map((origin) => newestFor(origin, results));
   const last = own.flatMap((node) => node ?? []).toSorted(byAge)[0] ?? (isOwn ? null : results[0]?.way[0]);

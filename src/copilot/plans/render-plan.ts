@@ -39,24 +39,31 @@ function pointsBack({ isAlso, said }: Request): boolean {
 }
 
 /**
- * What is wanted `也` is made like the last ones, unless it has a style of its own. Finished pictures, what is wanted again, and what
- * nothing was said of begin with what was made last; all else with what was said, also where none of it is there.
+ * What is wanted `也` is made like the last ones, unless it has a style of its own. Finished pictures, and what is wanted again, begin
+ * with what was made last; all else with what was said of these pictures, also where none of it is there.
  */
 function paramsBefore(request: Request, pictures: readonly PlannedPicture[], before?: PlanWork, latest?: PlanWork) {
-  const { isAgain, isAlso, looks, keep, wishes, said } = request;
+  const { isAgain, isAlso, looks, keep, wishes } = request;
   const isKept = keepsStyle(pictures, request);
   if (isAlso && !looks.style && !isKept) return latest?.plan.params ? mannerOf(latest.plan.params) : lastMadeWith([]);
   const isSeen = !before || before.made.ids.some(nodeById);
   const ids = pictures.map(({ id }) => id);
-  const isChange = isAgain || isKept;
-  const isUntold = !before && !looks.style && !said.some(({ text }) => text.includes('默认'));
-  const made = (isChange || isUntold) && isSeen ? lastMadeWith(ids, !pointsBack(request)) : null;
-  const params = made ?? before?.plan.params;
-  if ((made && isChange) || !params) return made;
+  const made = (isAgain || isKept) && isSeen ? lastMadeWith(ids, !pointsBack(request)) : null;
+  if (made || !before?.plan.params) return made;
   const { strength, referenceMode, size } = graphParamsDefaults();
+  const { params } = before.plan;
   // Another style, or other wishes, take the place of what was wished.
-  const isOther = made || (!isAgain && (looks.style || keep.length + wishes.length > 0));
+  const isOther = !isAgain && (looks.style || keep.length + wishes.length > 0);
   return { ...(isOther ? mannerOf(params) : params), strength, referenceMode, size };
+}
+
+/**
+ * The style of what was made of each of these, or of its room, where nothing is said of any style, nor was before: what was made in
+ * another conversation counts as well. Of what has none, the drawer's.
+ */
+function ownStyles({ looks, said }: Request, pictures: readonly PlannedPicture[], drawer: GeneratorParams): string[] {
+  const isTold = looks.style || said.some(({ text }) => text.includes('默认'));
+  return isTold ? [] : pictures.map(({ id }) => (lastMadeWith([id], true) ?? drawer).styleName);
 }
 
 /** What has been chosen in the drawer since, and what it has in place of the snow after `不要下雪`, as if it had been said. */
@@ -81,27 +88,30 @@ export function renderPlan(
   pictures: readonly PlannedPicture[],
   { each, before, latest }: { each: number; before?: PlanWork; latest?: PlanWork },
 ): Plan {
-  const { looks: said = {} } = before?.plan ?? {};
-  const drawerThen = (before ?? latest)?.plan.drawer ?? recipeDefaults();
+  const { looks: said = {}, drawer: drawerThen } = before?.plan ?? {};
   const drawer = graphParamsDefaults();
   const last = paramsBefore(request, pictures, before, latest);
   const isFinished = areFinished(pictures);
   // `风格换成侘寂，其他不变`
   const isRestKept = request.said.some(({ signs }) => /^[余全的]*留$/.test(signs));
   const isAsBefore = isFinished || isRestKept || pointsBack(request);
-  const since = last && !isAsBefore ? chosenSince(drawerThen, drawer, request) : {};
+  const own = last || before ? [] : ownStyles(request, pictures, drawer);
+  // A style that was chosen in the drawer holds over them.
+  const isUsual = drawer.styleName === recipeDefaults().styleName;
+  const style = isUsual ? own.find((each) => each !== drawer.styleName) : undefined;
+  const since = drawerThen && !isAsBefore ? chosenSince(drawerThen, drawer, request) : { ...(style && { style }) };
   const now = joinedLooks(since, request.looks);
   const looks = joinedLooks(said, now);
   // Another style brings its own scene, and leaves what was said.
-  const isSceneKept = !(before || since.style) || isRestKept || (request.isAgain && isFinished);
+  const isSceneKept = !before || isRestKept || (request.isAgain && isFinished);
   const wished = wishedParams(last ?? drawer, { ...request, looks: now.style ? looks : now }, !!last && isSceneKept);
   const params = { ...wished, aspect: 'auto', batch: each, concurrency: 4 };
   const { size, styleName, weather, blocks, constraint } = params;
-  const isMixed = keepsStyle(pictures, request) || (last && !before && !request.looks.style);
-  const styles = isMixed ? pictures.map(({ id }) => (lastMadeWith([id], true) ?? drawer).styleName) : [];
+  const styles = keepsStyle(pictures, request) ? pictures.map(({ id }) => lastMadeWith([id])?.styleName) : own;
   const isOfDrawer = since.style && !request.looks.style;
-  const isOther = isOfDrawer && (request.isAgain || (before ? said.style : !latest)) && last?.styleName !== styleName;
-  const other = isOther ? `之前是「${last?.styleName}」，配方生成里现在是「${styleName}」` : '';
+  const styleThen = own[0] ?? last?.styleName;
+  const isOther = (own[0] || (isOfDrawer && (request.isAgain || said.style))) && styleThen !== styleName;
+  const other = isOther ? `之前是「${styleThen}」，配方生成里现在是「${styleName}」` : '';
   const doubt = new Set(styles).size > 1 ? `这些图片的风格不同，会统一成「${styleName}」` : other;
   const count = pictures.length * each;
   const batches = renderBatches(pictures.flatMap(({ id }) => nodeById(id) ?? [])).length;
@@ -115,7 +125,7 @@ export function renderPlan(
   return newPlan('render', pictures, {
     params,
     looks: isOfDrawer ? { ...looks, style: '' } : looks,
-    drawer: isAsBefore ? drawerThen : drawer,
+    drawer: (isAsBefore && drawerThen) || drawer,
     details: (): Detail[] => [
       ['上下文图片', `${pictures.length} 张`],
       ['生成数量', each > 1 ? `${count} 张（每张 ${each} 个结果）` : `${count} 张`],
