@@ -844,6 +844,12 @@ const LOOKS: [steps: Step[], 风格: string, 时段天气: string, atOnce: numbe
     2,
   ],
   [['侘寂 来一张', () => choose('客厅', '主卧'), '渲染'], '侘寂', '清晨 · 柔光', 1],
+  [
+    ['侘寂 来一张', () => choose('主卧'), '渲染成日式', () => choose('客厅', '主卧'), '换成夜景'],
+    '日式',
+    '夜晚 · 灯光',
+    2,
+  ],
   [['侘寂 来一张', anew, recipe(NEW_CHINESE), '出一张晚上的'], '新中式', '夜晚 · 灯光', 1],
   [['侘寂 来一张', anew, '出一张晚上的'], '侘寂', '夜晚 · 灯光', 2],
   [['侘寂 来一张', anew, recipe(NEW_CHINESE), '渲染', '换成夜景'], '新中式', '夜晚 · 灯光', 1],
@@ -873,6 +879,7 @@ test.each(LOOKS)('after %j, a picture is in %s, %s', async (steps, 风格, 时�
 test.each([
   [['渲染，沙发换成皮的', '出一张晚上的'], '沙发换成皮的'],
   [['渲染，墙面深蓝色', '渲染，墙面白色'], '墙面白色'],
+  [['渲染成新中式，沙发换成红木的', '渲染成新中式的夜景'], '沙发换成红木的'],
   [['渲染成新中式，沙发换成红木的', '渲染成法式'], undefined],
 ])('what was wished holds until there are other wishes, or another style: %j', async (said, 补充要求) => {
   select('客厅');

@@ -53,16 +53,17 @@ function paramsBefore(request: Request, pictures: readonly PlannedPicture[], bef
   const { strength, referenceMode, size } = graphParamsDefaults();
   const { params } = before.plan;
   // Another style, or other wishes, take the place of what was wished.
-  const isOther = !isAgain && (looks.style || keep.length + wishes.length > 0);
+  const isOther = !isAgain && ((looks.style && looks.style !== params.styleName) || keep.length + wishes.length > 0);
   return { ...(isOther ? mannerOf(params) : params), strength, referenceMode, size };
 }
 
 /**
- * The style of what was made of each of these, or of its room, where nothing is said of any style, nor was before: what was made in
- * another conversation counts as well. Of what has none, the drawer's.
+ * The style of what was made of each of these, or of its room, where nothing is said of any style: what was made in another
+ * conversation counts as well. Of what has none, the drawer's.
  */
-function ownStyles({ looks, said }: Request, pictures: readonly PlannedPicture[], drawer: GeneratorParams): string[] {
-  const isTold = looks.style || said.some(({ text }) => text.includes('默认'));
+function ownStyles(request: Request, pictures: readonly PlannedPicture[], drawer: GeneratorParams): string[] {
+  const { isAlso, looks, said } = request;
+  const isTold = looks.style || isAlso || said.some(({ text }) => text.includes('默认'));
   return isTold ? [] : pictures.map(({ id }) => (lastMadeWith([id], true) ?? drawer).styleName);
 }
 
@@ -95,10 +96,11 @@ export function renderPlan(
   // `风格换成侘寂，其他不变`
   const isRestKept = request.said.some(({ signs }) => /^[余全的]*留$/.test(signs));
   const isAsBefore = isFinished || isRestKept || pointsBack(request);
-  const own = last || before ? [] : ownStyles(request, pictures, drawer);
+  const own = ownStyles(request, pictures, drawer);
+  const isUntold = !last && !before && own.length > 0;
   // A style that was chosen in the drawer holds over them.
   const isUsual = drawer.styleName === recipeDefaults().styleName;
-  const style = isUsual ? own.find((each) => each !== drawer.styleName) : undefined;
+  const style = isUntold && isUsual ? own.find((each) => each !== drawer.styleName) : undefined;
   const since = drawerThen && !isAsBefore ? chosenSince(drawerThen, drawer, request) : { ...(style && { style }) };
   const now = joinedLooks(since, request.looks);
   const looks = joinedLooks(said, now);
@@ -107,12 +109,11 @@ export function renderPlan(
   const wished = wishedParams(last ?? drawer, { ...request, looks: now.style ? looks : now }, !!last && isSceneKept);
   const params = { ...wished, aspect: 'auto', batch: each, concurrency: 4 };
   const { size, styleName, weather, blocks, constraint } = params;
-  const styles = keepsStyle(pictures, request) ? pictures.map(({ id }) => lastMadeWith([id])?.styleName) : own;
   const isOfDrawer = since.style && !request.looks.style;
-  const styleThen = own[0] ?? last?.styleName;
-  const isOther = (own[0] || (isOfDrawer && (request.isAgain || said.style))) && styleThen !== styleName;
+  const styleThen = isUntold ? own[0] : last?.styleName;
+  const isOther = (isUntold || (isOfDrawer && (request.isAgain || said.style))) && styleThen !== styleName;
   const other = isOther ? `之前是「${styleThen}」，配方生成里现在是「${styleName}」` : '';
-  const doubt = new Set(styles).size > 1 ? `这些图片的风格不同，会统一成「${styleName}」` : other;
+  const doubt = new Set(own).size > 1 ? `这些图片的风格不同，会统一成「${styleName}」` : other;
   const count = pictures.length * each;
   const batches = renderBatches(pictures.flatMap(({ id }) => nodeById(id) ?? [])).length;
   let target: ImageTarget | null = null;
