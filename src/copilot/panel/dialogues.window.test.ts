@@ -873,7 +873,9 @@ test.each(LOOKS)('after %j, a picture is in %s, %s', async (steps, 风格, 时�
   for (const step of steps) await (typeof step === 'string' ? say(step) : step());
   expect(Object.fromEntries(lastPlan()?.plan.details() ?? [])).toMatchObject({ 风格, 时段天气 });
   expect(bought()).toBe(atOnce);
-  expect(lastPlan()?.plan.notes().join('')).toContain(风格 === '新中式' && atOnce < 2 ? '之前是「侘寂」' : '');
+  // The drawer's style never takes the place of what was said without a word.
+  const isOther = lastPlan()?.phase === 'ready' && 风格 === '新中式';
+  expect(lastPlan()?.plan.notes().join('').includes('之前是「侘寂」')).toBe(isOther);
 });
 
 test.each([

@@ -23,7 +23,7 @@ import { madeBy } from './last-made';
 import { layoutPlan } from './layout-plan';
 import { photographsAmong } from './photographs';
 import type { Detail, Plan, PlanKind, PlannedPicture, PlanWork, SaidOf } from './plan';
-import { renderPlan } from './render-plan';
+import { renderPlan, wantsUsual } from './render-plan';
 import { softPlan } from './soft-plan';
 import { upscalePlan } from './upscale-plan';
 import { workflowPlan } from './workflow-plan';
@@ -253,8 +253,7 @@ function isPlanned(task: Task): task is Task & PlanKind {
 /** The last plan of the same pictures. `刚才那张` is none that was never made, and nobody has agreed to what is in doubt. */
 function planBefore({ request, pictures }: OrderFor<PlannedPicture>, works: readonly PlanWork[]): PlanWork | undefined {
   const isOfMade = request.said.some(({ signs }) => /果/.test(signs));
-  // `用默认风格` is as if nothing had been said.
-  if (request.said.some(({ text }) => text.includes('默认'))) return undefined;
+  if (wantsUsual(request)) return undefined;
   return works.findLast(({ plan, isBegun }) => {
     const isSaid = plan.kind === 'render' && (isBegun || !(isOfMade || plan.doubt));
     return isSaid && pictures.every(({ id }) => plan.pictures.some((each) => each.id === id));

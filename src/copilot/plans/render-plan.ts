@@ -57,13 +57,17 @@ function paramsBefore(request: Request, pictures: readonly PlannedPicture[], bef
   return { ...(isOther ? mannerOf(params) : params), strength, referenceMode, size };
 }
 
+/** `用默认风格` is as if nothing had been said or made. */
+export function wantsUsual({ said }: Request): boolean {
+  return said.some(({ text }) => text.includes('默认'));
+}
+
 /**
  * The style of what was made of each of these, or of its room, where nothing is said of any style: what was made in another
  * conversation counts as well. Of what has none, the drawer's.
  */
 function ownStyles(request: Request, pictures: readonly PlannedPicture[], drawer: GeneratorParams): string[] {
-  const { isAlso, looks, said } = request;
-  const isTold = looks.style || isAlso || said.some(({ text }) => text.includes('默认'));
+  const isTold = request.looks.style || request.isAlso || wantsUsual(request);
   return isTold ? [] : pictures.map(({ id }) => (lastMadeWith([id], true) ?? drawer).styleName);
 }
 

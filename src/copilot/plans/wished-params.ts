@@ -47,7 +47,7 @@ function isOfSame(words: string, later: string): boolean {
  */
 function skyOf({ weather, time }: Looks, before: string): string | undefined {
   const isOfDay = (each: string) => (WEATHERS as readonly string[]).includes(each);
-  const isBright = before === '阴天' && time === '中午 · 晴朗';
+  const isBright = before === '阴天' && time === WEATHER_CASCADE.get(WEATHERS[0])?.time;
   return lateWeather(time) ?? weather ?? (isBright || (time && !isOfDay(before)) ? WEATHERS[0] : undefined);
 }
 

@@ -79,7 +79,7 @@ test('what is on the canvas again stays in the file until the canvas has been sa
   const all = ['undone', 'merged', 'restored', 'away', redrawn.id];
   keep(...all.slice(0, -1));
   const scope = requireProject();
-  if (!scope) return;
+  if (!scope) throw new Error('no project is open');
   keepUndone(scope, [redrawn]);
   await vi.waitFor(() => expect(inFile('公寓')).toEqual(all));
   for (const id of ['undone', 'merged', 'restored', 'another', 'card']) await putNode({ id, type: 'image', src });
