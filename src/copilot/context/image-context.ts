@@ -85,7 +85,7 @@ export function contextPictures(): readonly CopilotAttachment[] {
 }
 
 /** The same until the user selects pictures by hand. */
-export function lastChoice(): object {
+export function lastChoice(): readonly string[] {
   return chosen().by;
 }
 

@@ -303,7 +303,7 @@ const ASIDE: readonly (readonly [of: 'out' | 'fine', pattern: RegExp])[] = [
   // `除了厨房`, and not `除了厨房都可以`
   ['out', /除(?!.*好了?$)[^外余全渲放提排]*/g],
   // `厨房以外`, `厨房不要渲`
-  ['out', /[号房图的这]+(?:外|[全再]*[不停]这?(?=[渲放提排做软单册]*了?$)|未$)/g],
+  ['out', /[号房图的这]+(?:外(?!生)|[全再]*[不停]这?(?=[渲放提排做软单册]*了?$)|未$)/g],
   // `去掉厨房`
   ['out', /^外[号房图的这]+(?=$|[余全])/g],
   // `不要厨房`
@@ -351,7 +351,8 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
     if (sign === '倍' && clause.task === 'upscale') clause.wanted = numberIn(said);
     if (sign === '数') {
       const isThere =
-        /[全选]$/.test(signs.slice(0, place)) ||
+        /[全选余]$/.test(signs.slice(0, place)) ||
+        IS_CHANGED.test(signs.slice(place + 1)) ||
         /^图?全/.test(signs.slice(place + 1)) ||
         /^[^做渲要]*数[^做渲要]*号/.test(signs) ||
         // `放大一张`, and not `做一张方案册`
@@ -369,6 +370,9 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
   }
   return clause;
 }
+
+/** `客厅三张沙发换成灰色` says of three that are there what is to be changed in them. */
+const IS_CHANGED = /^[的图全]*生+(?:全?换|外)/;
 
 /** `2-3张`, `两三张` and `几张` leave it open. */
 function amountOf(text: string): number {

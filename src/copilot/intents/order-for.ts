@@ -55,13 +55,15 @@ export function isUnclear(answer: object): answer is Unclear {
 
 /**
  * What a request orders for the pictures at hand. `selectedIds` are the pictures selected on the canvas, in their order, and
- * `plannedIds` those for which the same was planned before: `其他的也渲一下` is of the others.
+ * `plannedIds` those for which the same was planned before: `其他的也渲一下` is of the others. `numbered` are those whose numbers the
+ * user sees.
  */
 export function orderFor<Picture extends PictureAtHand>(
   request: Request,
   atHand: readonly Picture[],
   selectedIds: readonly string[],
   plannedIds: readonly string[] = [],
+  numbered: readonly PictureAtHand[] = atHand,
 ): OrderFor<Picture> | Unclear {
   const { task, orders, parts, isHalf } = request;
   if (task === 'mark') return BY_HAND;
@@ -101,7 +103,7 @@ export function orderFor<Picture extends PictureAtHand>(
   // `要傍晚，书房别傍晚`
   const isOtherwise = parts.some(({ meant, unwanted }) => names(meant) && unwanted.some((look) => request.looks[look]));
   if (isOtherwise || isTwofold(about, request.said)) return UNEVEN;
-  const each = task === 'render' ? eachOf(about, pictures, atHand) : 1;
+  const each = task === 'render' ? eachOf(about, pictures, atHand, numbered) : 1;
   if (typeof each !== 'number') return each;
   // `这几张客厅` says it with the room.
   const isTold = atHand.length === 1 || tellRooms(atHand) || about.some(({ signs }) => /[这号选果]/.test(signs));
@@ -151,8 +153,10 @@ function picturesOf<Picture extends PictureAtHand>(
       ),
   );
   const meant = isRest ? joined([]) : names(wanted) ? wanted : spokenOf;
-  // `保留吊顶，其余渲成现代风` is of the rest of the room.
-  const isOfRoom = atHand.length === 1 || said.some(({ signs }) => /留/.test(signs));
+  // `保留吊顶，其余渲成现代风` is of the rest of the room, and `另外一张` of another picture.
+  const isOfRoom =
+    (atHand.length === 1 && !orders.some(({ signs }) => /余的?数/.test(signs))) ||
+    said.some(({ signs }) => /留/.test(signs));
   // `这张不错，其他的也渲染，书房不要`
   const isBeside = ({ signs, count }: Clause) => atHand.length > 1 && count === 1 && /^[^留]*[这果][^留]*$/.test(signs);
   const isOfUnknown = said.some(
@@ -239,6 +243,7 @@ function eachOf(
   about: readonly Clause[],
   pictures: readonly PictureAtHand[],
   atHand: readonly PictureAtHand[],
+  numbered: readonly PictureAtHand[],
 ): number | Unclear {
   const wishes = about.map(({ signs, text, meant, wanted, looks }) => {
     const own = pick(meant, atHand).length || (/余/.test(signs) ? pictures.length : 0);
@@ -265,7 +270,10 @@ function eachOf(
   const each = wishes.findLast((wish) => wish.each)?.each || 1;
   if (each < 0) return { error: '张数不明确', text: '要出几张？请说一个数字，例如「每张出 2 张」。' };
   if (!Number.isInteger(each)) {
-    const text = `要从 ${pictures.length} 张图片里的哪一张出图？请说明是第几张；要都出，可以说「每张出一张」。`;
+    const places = pictures.map(({ id }) => numbered.findIndex((each) => each.id === id) + 1);
+    const isNumbered = places.length < numbered.length && places.every(Boolean);
+    const which = isNumbered ? `第 ${places.join('、')} 张` : ` ${pictures.length} 张图片`;
+    const text = `要从${which}里的哪一张出图？请说明是第几张；要都出，可以说「每张出一张」。`;
     return { error: '图片不明确', text };
   }
   const text = `每张图片一次最多出 ${MOST_OF_EACH} 张，你提到的是 ${each} 张。要出几张？`;
@@ -311,8 +319,12 @@ function unclear(what: string): Unclear {
 }
 
 /** Whether it is known of any picture what room it shows. */
-function tellRooms(atHand: readonly PictureAtHand[]): boolean {
+export function tellRooms(atHand: readonly PictureAtHand[]): boolean {
   return atHand.some((picture) => picture.room || ROOMS.some((room) => isIn(picture, room)));
+}
+
+export function isInAny(picture: PictureAtHand | null, rooms: readonly string[]): boolean {
+  return !!picture && rooms.some((room) => isIn(picture, room));
 }
 
 export function isIn({ room, label = '' }: PictureAtHand, name: string): boolean {

@@ -66,6 +66,8 @@ function clausesOf(sentence: string, rooms: readonly string[]): Clause[] {
     .replace(/^(?=之后再)之/, '以')
     .replace(/(?<=\d)\s+|\s+(?=\d)/g, '')
     .replace(/俩张?/g, '两张')
+    .replace(/(?<=出一)遍/g, '版')
+    .replace(/(?<=我)刚(?=选的是)/g, '')
     .replace(/[壹贰叁肆伍陆柒捌玖拾](?=[张个版幅号倍])/g, (each) =>
       '一二三四五六七八九十'.charAt('壹贰叁肆伍陆柒捌玖拾'.indexOf(each)),
     );
@@ -246,7 +248,7 @@ export function isOnlyAgain({ isAgain, said, unheard, wishes }: Request): boolea
 
 /** Whether a part says which pictures are meant. */
 export function saysWhich({ signs, text, meant, out }: Clause): boolean {
-  return names(meant) || names(out) || /[全余选果]/.test(signs) || /[这那](?:几|[些批组套])/.test(text);
+  return names(meant) || names(out) || /[余选果]/.test(signs) || /全部|全屋|所有/.test(text);
 }
 
 /** Whether a sentence speaks of `all` pictures, or only of a `part` of them. Null: it says nothing of that. */
@@ -344,18 +346,19 @@ function requestOf(all: Clause[]): Request | null {
     unwanted.some((look) => !looks[look]);
   const beside = said.filter((each) => !kept.includes(each) && !wanted.includes(each) && isUnheard(each));
   // What a model is told in other ways, or cannot do, is nothing for it to read.
-  const isForEngine = ({ mood, signs, text, unwanted }: Clause) =>
+  const isForEngine = ({ mood, signs, text, unwanted, wanted: amount }: Clause) =>
     task === 'render' &&
     mood === 'plain' &&
     !unwanted.length &&
-    !/[人了好日若因忙旁限号数选果余]/.test(signs) &&
+    !amount &&
+    !/[人了好日若因忙旁限号选果余]/.test(signs) &&
     !/角度|视角|\d:\d|比例|尺寸|[横竖][版图构]|模型|引擎|换[^成]*(?:风格|时段|天气|批)/.test(text);
   return {
     task,
     isAsked: orders.every(({ mood }) => mood === 'asked') || said.some(({ mood }) => mood === 'question') || isRemark,
     isHalf: !first,
     isAgain:
-      parts.some(({ signs, text }) => /[再换]/.test(signs) || /重[做来渲]/.test(text)) ||
+      parts.some(({ signs, text }) => /[再换]|外生|生外/.test(signs) || /重[做来渲]/.test(text)) ||
       kept.some(({ signs, meant, fine, unheard }) => !unheard && !names(meant) && !names(fine) && !/余/.test(signs)),
     isAlso: orders.some(({ text }) => text.includes('也')),
     isAdded: parts.some(({ signs, text }) => /再.?数/.test(signs) && !/重/.test(text)),
@@ -365,7 +368,9 @@ function requestOf(all: Clause[]): Request | null {
     looks,
     keep: kept.flatMap(({ text, unheard }) => (unheard ? text : [])),
     // `沙发换成墨绿色` is no remark.
-    wishes: beside.filter(isForEngine).map(({ text, signs }) => ({ text, isSure: /生.*换.*生/.test(signs) })),
+    wishes: beside
+      .filter(isForEngine)
+      .map(({ text, signs }) => ({ text, isSure: /生.*换.*生/.test(signs) || text.includes('去掉') })),
     unheard: [
       ...orders.flatMap((each) => each.unheard || []),
       ...beside.filter((each) => !isForEngine(each)).map(({ text }) => text),
@@ -376,7 +381,7 @@ function requestOf(all: Clause[]): Request | null {
 }
 
 function isChange({ mood, signs, text, unheard }: Clause): boolean {
-  return mood === 'plain' && !!unheard && (/[换再]|^外/.test(signs) || /更|一[点些]/.test(text));
+  return mood === 'plain' && !!unheard && (/[换再]|^外/.test(signs) || /更|一[点些]|去掉$/.test(text));
 }
 
 /** Whether a part says how a picture is to look, though it may have words that nobody knows. */

@@ -6,7 +6,7 @@ import { reply } from '../chat/chat-reply';
 import { contextPictures, isLeft, settlePictures } from '../context/image-context';
 import { appendMessage, isShown, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { madeElsewhere } from '../intents/elsewhere';
-import { isUnclear } from '../intents/order-for';
+import { isInAny, isUnclear } from '../intents/order-for';
 import {
   isAgreed,
   isChoice,
@@ -16,7 +16,7 @@ import {
   spokenOf,
   wantsUndo,
 } from '../intents/read-request';
-import { detectPlan, isOfLast } from '../plans/detect-plan';
+import { detectPlan, isOfLast, roomsNamed } from '../plans/detect-plan';
 import type { Detail, Plan, PlanKind, PlanWork } from '../plans/plan';
 import {
   carryOutPlan,
@@ -269,7 +269,10 @@ function saysMore(request: Request, work: PlanWork): boolean {
   const { plan, nodeIds, isBegun } = work;
   // `刚才那张` is what was made before.
   const isOfMade = !!plan.saidOf?.before?.isBegun && said.some(({ signs }) => /果/.test(signs));
-  if (nodeIds || isBegun || isAdded || isOfMade || isChosenSince(work)) return false;
+  // `客厅换成夜景` is none of the kitchen's, unless it begins with `不对`.
+  const rooms = Object.keys(looks).length && !said.some(({ signs }) => /[不误]/.test(signs)) ? roomsNamed(request) : [];
+  const isOfOther = rooms.length > 0 && !plan.pictures.some((each) => isInAny(each, rooms));
+  if (nodeIds || isBegun || isAdded || isOfMade || isOfOther || isChosenSince(work)) return false;
   const isOfSize = !wishes.length && Object.keys(looks).every((look) => look === 'size');
   const isMore =
     isHalf ||

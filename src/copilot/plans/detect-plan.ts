@@ -8,6 +8,7 @@ import {
   contextPictures,
   followNewSelection,
   isContextLocked,
+  isDoneSince,
   isLeft,
   lastChoice,
   nodeInfo,
@@ -17,8 +18,18 @@ import {
 } from '../context/image-context';
 import type { Clause, Task } from '../intents/clause';
 import { unheeded } from '../intents/heeded';
-import { isIn, isUnclear, MOST_PICTURES, type OrderFor, orderFor, pickNamed, type Unclear } from '../intents/order-for';
-import { type Request, readSentence, saysWhich } from '../intents/read-request';
+import {
+  isIn,
+  isInAny,
+  isUnclear,
+  MOST_PICTURES,
+  type OrderFor,
+  orderFor,
+  pickNamed,
+  tellRooms,
+  type Unclear,
+} from '../intents/order-for';
+import { names, type Request, readSentence, saysWhich } from '../intents/read-request';
 import { madeBy } from './last-made';
 import { layoutPlan } from './layout-plan';
 import { photographsAmong } from './photographs';
@@ -60,6 +71,7 @@ export async function detectPlan(
     followNewSelection();
     settlePictures();
   }
+  if (task === 'render') settleOthers(request, then);
   const ofCanvas = !then && isPlanned(task) ? takeAll(request, works) : 0;
   if (ofCanvas > MOST_PICTURES) {
     const text = `画布上有 ${ofCanvas} 张图片，一次最多 ${MOST_PICTURES} 张。请先在画布选中需要的图片。`;
@@ -72,7 +84,7 @@ export async function detectPlan(
   const plannedIds = planned.flatMap(({ id }) => wayTo(id));
   const selected = saidOf.selected.flatMap((id) => nodeById(id) ?? []);
   const selectedIds = selected.flatMap((node) => (isComparableNode(node) && isLeft(node.vdId) ? node.vdId : []));
-  const asked = orderFor(request, atHand, selectedIds, plannedIds);
+  const asked = orderFor(request, atHand, selectedIds, plannedIds, saidOf.pictures);
   if (isUnclear(asked)) return asked;
   const named = { ...asked, pictures: asked.pictures.filter(({ id }) => isLeft(id)) };
   const ids = new Set(named.pictures.flatMap(({ id }) => workedOn(id, request, works, saidOf)));
@@ -101,7 +113,9 @@ export async function detectPlan(
   const next = request.next.filter(isPlanned).filter((each) => plan.kind !== 'soft' || each !== 'layout');
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
   const taken = selectedIds.length ? '选中的图片里有做好的效果图，只取了照片' : '没有选中图片，取了画布上的';
-  const untold = ofCanvas ? `${taken} ${ofCanvas} 张` : unknown;
+  // Who names the rooms has said which are meant.
+  const isUntold = ofCanvas > 0 && !named.pictures.every((each) => isInAny(each, roomsNamed(request)));
+  const untold = isUntold ? `${taken} ${ofCanvas} 张` : unknown;
   const passedOver = unheeded(named, atHand);
   const unsure = passedOver && `「${passedOver}」和计划里的 ${order.pictures.length} 张图片可能对不上`;
   const maybeLater = request.isAsked ? '不确定是不是现在就要' : '';
@@ -109,8 +123,16 @@ export async function detectPlan(
 }
 
 /** The room that is named where the only picture tells none, and another one on the canvas is called so; empty otherwise. */
-function roomElsewhere({ parts }: Request, atHand: readonly PlannedPicture[]): string {
-  const rooms = atHand.length === 1 ? parts.flatMap(({ meant }) => meant.rooms) : [];
+function roomElsewhere(request: Request, atHand: readonly PlannedPicture[]): string {
+  return atHand.length === 1 ? missingAmong(atHand, roomsNamed(request)) : '';
+}
+
+export function roomsNamed({ parts }: Request): string[] {
+  return parts.flatMap(({ meant }) => meant.rooms);
+}
+
+/** The first of these rooms that no picture at hand shows, though one on the canvas does; empty for none. */
+function missingAmong(atHand: readonly PlannedPicture[], rooms: readonly string[]): string {
   const all = rooms.length ? canvasNodes().flatMap((node) => nodeInfo(node) ?? []) : [];
   return rooms.find((room) => !atHand.some((each) => isIn(each, room)) && all.some((each) => isIn(each, room))) ?? '';
 }
@@ -212,34 +234,73 @@ function withoutOwn(request: Request, pictures: readonly PlannedPicture[], atHan
 
 /** `渲染成夜景`, `再来一张` and `就渲这两张` are of the pictures that were rendered last. */
 export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan }: PlanWork): boolean {
+  const isOne = plan.pictures.length === 1;
+  // After one picture, `都换成夜景` is of more.
   const isOther = (part: Clause) =>
-    (saysWhich(part) && !/果/.test(part.signs)) || (part.count > 0 && part.count !== plan.pictures.length);
+    (saysWhich(part) && !/果/.test(part.signs)) ||
+    (isOne && (/全/.test(part.signs) || part.these.includes(0))) ||
+    (part.count > 0 && part.count !== plan.pictures.length);
   const saysMore =
     task !== 'render' || isHalf || isAgain || Object.keys(looks).length > 0 || said.some(({ count }) => count > 0);
   return plan.kind === 'render' && saysMore && !said.some(isOther);
 }
 
+/** `另外两张` beside the only picture at hand are the others of its room, where that has just as many. */
+function settleOthers({ orders }: Request, then?: SaidOf): void {
+  const order = orders.find(({ signs, count }) => /余/.test(signs) && count > 0);
+  const others = order ? (then?.pictures ?? othersOfRoom()) : [];
+  if (!order || others.length !== order.count) return;
+  if (!then) takePictures(others.flatMap(({ id }) => nodeById(id) ?? []));
+  // As if they had been named.
+  order.signs = order.signs.replace('余', '号');
+}
+
+function othersOfRoom(): PlannedPicture[] {
+  const [picture, second] = contextPictures();
+  if (!picture?.room || second || isContextLocked()) return [];
+  const all = photographsAmong(canvasNodes().filter(isComparableNode)).flatMap((node) => nodeInfo(node) ?? []);
+  return all.filter(({ id, room }) => room === picture.room && !wayTo(picture.id).includes(id));
+}
+
 /**
- * Who wants `全部` while none is selected means those of the canvas, and renders no render. Answers how many these are; 0 where
- * others are meant.
+ * Who wants `全部` while none is selected means those of the canvas, and renders no render. So does who has selected everything,
+ * and who names a room that is not at hand. Answers how many these are; 0 where others are meant.
  */
-function takeAll({ task, said }: Request, works: readonly PlanWork[]): number {
+function takeAll(request: Request, works: readonly PlanWork[]): number {
+  const { task, said, parts } = request;
   // Whoever has let go of the only one does not mean that, but can mean what was made of it.
   const isNone = task === 'render' || !works.some((work) => madeBy(work).length);
   const most = isNone && !selection().length && !isContextLocked() ? 1 : 0;
-  const isCounted = said.some(({ signs, these, count }) => /选/.test(signs) || these.length > 0 || count > 0);
-  const unchosen = task === 'render' && !isCounted && !isContextLocked() ? chosenWithAll() : [];
-  const isChosen = contextPictures().length > most && !unchosen.length;
-  if (isChosen || !said.some(({ signs }) => /全/.test(signs))) return 0;
+  const isFree = task === 'render' && !isContextLocked();
+  const unchosen = isFree ? chosenWithAll(said) : [];
+  // `全部渲染，客厅要温馨一点` is of all.
+  const isOfAll = parts.some((part) => saysWhich(part) && !names(part.meant));
+  const rooms = isFree && !isOfAll ? roomsNamed(request) : [];
+  const atHand = contextPictures();
+  // What was selected since anything was made holds, and so does what can be any room.
+  const isOpen = !atHand.length || (isDoneSince() && tellRooms(atHand));
+  const isElsewhere = isOpen && !!missingAmong(atHand, rooms);
+  const isAll = atHand.length <= most && said.some(({ signs }) => /全/.test(signs));
+  if (!isAll && !isElsewhere && !unchosen.length) return 0;
   const pictures = unchosen.length ? unchosen : canvasNodes().filter(isComparableNode);
-  const meant = task === 'render' ? photographsAmong(pictures) : pictures;
+  const all = task === 'render' ? photographsAmong(pictures) : pictures;
+  const isOfRooms = all.length > MOST_PICTURES && rooms.length > 0;
+  const meant = isOfRooms ? all.filter((node) => isInAny(nodeInfo(node), rooms)) : all;
   if (meant.length <= MOST_PICTURES) takePictures(meant);
   return meant.length;
 }
 
-/** Photographs with all that was made of them, where these are at hand: whoever has selected everything has chosen nothing. */
-function chosenWithAll(): CanvasNode[] {
-  const chosen = contextPictures().flatMap(({ id }) => nodeById(id) ?? []);
+/**
+ * Photographs with all that was made of them, where these are at hand: whoever has selected everything has chosen nothing, unless
+ * they count it, or name its numbers. A single one with its results can be meant as it is.
+ */
+function chosenWithAll(said: readonly Clause[]): CanvasNode[] {
+  const atHand = contextPictures().map(({ id }) => id);
+  const chosen = (atHand.length < MOST_PICTURES ? atHand : lastChoice()).flatMap((id) => nodeById(id) ?? []);
+  const isCounted = said.some(({ signs, count }) => signs.includes('号') || count === chosen.length);
+  const isSingle = photographsAmong(chosen).length === 1;
+  const isTold = said.some(({ signs, these, count }) => /选/.test(signs) || these.length > 0 || count > 0);
+  if (isCounted || (isSingle && (isTold || !said.some(({ signs }) => /全/.test(signs))))) return [];
   const isOfChosen = (node: CanvasNode) => chosen.includes(originOf(node).photograph);
   const all = canvasNodes().filter((node) => isComparableNode(node) && isOfChosen(node));
   const isWhole = all.length === chosen.length && chosen.every(isOfChosen);

@@ -71,6 +71,18 @@ function ownStyles(request: Request, pictures: readonly PlannedPicture[], drawer
   return isTold ? [] : pictures.map(({ id }) => (lastMadeWith([id], true) ?? drawer).styleName);
 }
 
+/** The light in which finished pictures are, where nothing is said of it, or of a style. */
+function ownLights(request: Request, pictures: readonly PlannedPicture[]): string[] {
+  const { style, time, weather } = request.looks;
+  const isTold = !!(style || time || weather) || request.isAlso || wantsUsual(request);
+  return isTold || !areFinished(pictures) ? [] : pictures.map(({ id }) => lightOf(lastMadeWith([id], true)));
+}
+
+function lightOf(params: GeneratorParams | null): string {
+  const { weather, blocks } = params ?? graphParamsDefaults();
+  return weather === '晴天' || blocks.time.startsWith(weather) ? blocks.time : `${weather} · ${blocks.time}`;
+}
+
 /** What has been chosen in the drawer since, and what it has in place of the snow after `不要下雪`, as if it had been said. */
 function chosenSince(then: GeneratorParams, now: GeneratorParams, { said }: Request): Looks {
   const { styleName: style, weather, weatherChosen } = now;
@@ -89,17 +101,21 @@ function joinedLooks({ size: _size, sharp: _sharp, ...said }: Looks, looks: Look
 
 /** Renders of pictures, `each` so many of one, after the last ones that were planned: `before` of these, `latest` of any. */
 export function renderPlan(
-  request: Request,
+  asked: Request,
   pictures: readonly PlannedPicture[],
   { each, before, latest }: { each: number; before?: PlanWork; latest?: PlanWork },
 ): Plan {
+  // `客厅也换成夜景` is alike in its light, and has the rest of its own.
+  const isOfLook = asked.orders.some(({ text, looks }) => text.includes('也') && Object.keys(looks).length > 0);
+  const isOwn = isOfLook && !asked.looks.style && (!!before || pictures.some(({ id }) => lastMadeWith([id], true)));
+  const request = { ...asked, isAlso: asked.isAlso && !isOwn };
   const { looks: said = {}, drawer: drawerThen } = before?.plan ?? {};
   const drawer = graphParamsDefaults();
   const last = paramsBefore(request, pictures, before, latest);
   const isFinished = areFinished(pictures);
   // `风格换成侘寂，其他不变`
   const isRestKept = request.said.some(({ signs }) => /^[余全的]*留$/.test(signs));
-  const isAsBefore = isFinished || isRestKept || pointsBack(request);
+  const isAsBefore = isFinished || isRestKept || pointsBack(asked);
   const own = ownStyles(request, pictures, drawer);
   const isUntold = !last && !before && own.length > 0;
   // A style that was chosen in the drawer holds over them.
@@ -112,12 +128,15 @@ export function renderPlan(
   const isSceneKept = !before || isRestKept || (request.isAgain && isFinished);
   const wished = wishedParams(last ?? drawer, { ...request, looks: now.style ? looks : now }, !!last && isSceneKept);
   const params = { ...wished, aspect: 'auto', batch: each, concurrency: 4 };
-  const { size, styleName, weather, blocks, constraint } = params;
+  const { size, styleName, constraint } = params;
+  const time = lightOf(params);
   const isOfDrawer = since.style && !request.looks.style;
   const styleThen = isUntold ? own[0] : last?.styleName;
   const isOther = (isUntold || (isOfDrawer && (request.isAgain || said.style))) && styleThen !== styleName;
   const other = isOther ? `之前是「${styleThen}」，配方生成里现在是「${styleName}」` : '';
-  const doubt = new Set(own).size > 1 ? `这些图片的风格不同，会统一成「${styleName}」` : other;
+  const isOtherLight = new Set(ownLights(request, pictures)).size > 1;
+  const alike = isOtherLight ? `这些图片的时段天气不同，会统一成「${time}」` : other;
+  const doubt = new Set(own).size > 1 ? `这些图片的风格不同，会统一成「${styleName}」` : alike;
   const count = pictures.length * each;
   const batches = renderBatches(pictures.flatMap(({ id }) => nodeById(id) ?? [])).length;
   let target: ImageTarget | null = null;
@@ -126,7 +145,6 @@ export function renderPlan(
     target ??= imageTargetForSize(size);
     return target;
   };
-  const time = weather === '晴天' || blocks.time.startsWith(weather) ? blocks.time : `${weather} · ${blocks.time}`;
   return newPlan('render', pictures, {
     params,
     looks: isOfDrawer ? { ...looks, style: '' } : looks,

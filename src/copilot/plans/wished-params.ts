@@ -8,13 +8,13 @@ import { STYLE_PRESETS } from '../../generation/recipes/style-presets';
 import type { Request } from '../intents/read-request';
 
 type Looks = Request['looks'];
-type Wished = Pick<Request, 'looks' | 'keep' | 'wishes'>;
+type Wished = Pick<Request, 'looks' | 'keep' | 'wishes' | 'said'>;
 
 /**
  * A recipe, and in it what a request wants otherwise. Another style brings a scene of its own; where pictures have been made by
  * the recipe (`isMade`), theirs stays.
  */
-export function wishedParams(recipe: Recipe, { looks, keep, wishes }: Wished, isMade: boolean): GeneratorParams {
+export function wishedParams(recipe: Recipe, { looks, keep, wishes, said }: Wished, isMade: boolean): GeneratorParams {
   const { style, size, sharp, weather: _sky, ...scene } = looks;
   const preset = STYLE_PRESETS.find(({ name }) => name === style);
   // One that is no preset has the drawer's.
@@ -29,16 +29,22 @@ export function wishedParams(recipe: Recipe, { looks, keep, wishes }: Wished, is
   params.size = size ?? sharp ?? params.size;
   const isOver = (words: string) => !!(looks.weather ?? looks.time) && words.startsWith(OUTSIDE);
   const before = (params.constraint ?? '').split('；').filter((words) => !isOver(words));
-  const words = [...before, ...keep, ...wishes.map(({ text }) => text), besideDark(looks)].filter(Boolean);
+  const asked = [...keep, ...wishes.map(({ text }) => text)];
+  const now = said.flatMap(({ text }) => (asked.includes(text) ? text : []));
+  const words = [...before, ...now, besideDark(looks)].filter(Boolean);
   const isOtherwise = (each: string, place: number) => words.slice(place + 1).some((later) => isOfSame(each, later));
   params.constraint = words.filter((each, place) => !isOtherwise(each, place)).join('；');
   return params;
 }
 
-/** `沙发换成白色` takes the place of `沙发换成墨绿色`. */
+/** What a wish is for: `客厅的沙发颜色也换成白色`, `两张沙发都去掉`, `去掉沙发`. */
+const WISHED_FOR = /去掉(.+)$|^(?:.*张图?|[把将])?(.+?)(?:的?颜色)?(?:都|也|还是)*(?:[换改刷]|保持|去掉)/;
+
+/** `沙发换成白色` takes the place of `客厅沙发换成墨绿色`, and the other way round. */
 function isOfSame(words: string, later: string): boolean {
-  const [thing, other] = [words, later].map((each) => /^[把将]?(.+?)[换改]/.exec(each)?.[1]);
-  return words === later || (!!thing && thing === other);
+  const thingIn = (text: string) => WISHED_FOR.exec(text)?.slice(1).join('').replace('的', '');
+  const [thing = '', other = ''] = [words, later].map(thingIn);
+  return words === later || (!!thing && !!other && (thing.endsWith(other) || other.endsWith(thing)));
 }
 
 /**
