@@ -34,6 +34,11 @@ function load(record: Omit<NodeRecord, 'id' | 'type'>): ImageNode {
   return node;
 }
 
+/** What is in view is asked for in a quality of its own meanwhile. */
+function lookElsewhere(): void {
+  setView({ x: -90_000, y: 0, scale: 1 });
+}
+
 function shownSize(node: ImageNode): number[] {
   const picture = node.image();
   return isPicture(picture) ? Object.values(pictureSize(picture)) : [];
@@ -115,6 +120,7 @@ test('a changed picture is written in today’s form: rounded, in fixed order, w
 });
 
 test('no picture changes the size of a card whose record knows it; the first one settles that of any other', async () => {
+  lookElsewhere();
   // A thumbnail of 32 pixels is 32 × 21, and a card of its proportions would be 622 wide.
   const src = pictureURL(1000, 667);
   const sized = load({ src, ow: 1000, oh: 667 });
@@ -142,6 +148,7 @@ test('no picture changes the size of a card whose record knows it; the first one
 });
 
 test('a node that is built anew shows at once what its earlier one showed, unless the picture is another', async () => {
+  lookElsewhere();
   const src = pictureURL(300, 200);
   const earlier = load({ src });
   await applyNodeQuality(earlier, 256);
