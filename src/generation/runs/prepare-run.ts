@@ -4,7 +4,7 @@ import { normalizeMode, type ReferenceMode, referenceStrength } from '../../prov
 import type { SentMaterials } from '../inputs';
 import type { ConsistencyContext } from '../prompts/consistency-prompt';
 import { cameraPrompt, isFreeView, materialsFor, type RunFacts, runRecipe } from '../prompts/run-prompt';
-import { DESIGN_MODE_CONCEPT, type DesignMode } from '../recipes/design-modes';
+import { DESIGN_MODE_CONCEPT, type DesignMode, isDrawing } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { RunRecipe } from '../recipes/recipe';
 import type { GenerationContext } from '../results/generation-context';
@@ -67,8 +67,8 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
   const readable = all.filter(({ picture }) => picture);
   // A picture of the room can be the style of the others, but not its own.
   const isOwnStyle = ({ source }: CameraInput) => source.vdId === inputs.style?.id;
-  // What is marked does not go by it, but is called by it.
-  const isAllMarked = readable.every(({ markPicture }) => markPicture);
+  // What is marked does not go by it, but is called by it. A drawing has the chosen style all the same.
+  const isAllMarked = !isDrawing(mode) && readable.every(({ markPicture }) => markPicture);
   const isStyleNeeded = isAllMarked || readable.some(({ input, markPicture }) => !markPicture && !isOwnStyle(input));
   const style = (isStyleNeeded && (await inputs.style?.picture)) || '';
   const referenceMode = normalizeMode(params.referenceMode);

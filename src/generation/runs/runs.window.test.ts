@@ -479,6 +479,14 @@ test('what is marked goes without the style reference, and a base image without 
   // Where all is marked, too, nobody has chosen the style of the panel.
   expect([labels().filter((label) => !label?.startsWith('参考图风格')), projectLook()]).toEqual([[], look]);
   expect(look).not.toContain('风格');
+  // A drawing is made in that style, marked or not.
+  const drawn: unknown[] = [];
+  for (const designMode of ['plan', 'concept'] as const) {
+    generator.vdParams.designMode = designMode;
+    const { ids } = await runGeneratorNode(generator);
+    drawn.push(nodeById(ids[0])?.vdLabel);
+  }
+  expect(drawn).toEqual(['彩平图 · 极简灰白 · 楼层 1F', '概念 · 剖透视 · 奶油风 · 机位 1']);
   generator.vdParams.designMode = 'visual';
   await runGeneratorNode(generator);
   expect(toasts()).toContain('视觉平面不按标记修改图片，标记里的要求没有发送');
