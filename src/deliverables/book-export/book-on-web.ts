@@ -79,23 +79,24 @@ async function read(
   return { url: await sendAhead(url), width, height };
 }
 
-/** What a page of the book has of a room, and whether the page's words stand there. */
-type RoomPart = MediaPage & { hasWords: boolean };
+/** What a page of the book has of a room, whether somebody has written for the page, and whether these words stand there. */
+type RoomPart = MediaPage & { isWritten: boolean; hasWords: boolean };
 
 /** A section for each room. The words of a page stand with the room that has most of its pictures. */
 function roomsOf({ layout }: Book, pictures: ReadonlyMap<LayoutItem, WebPicture>): WebRoom[] {
   const parts = layoutMediaPages(layout).flatMap((page) => {
     const rooms = [...grouped(page.items.map((item) => [item.room.trim() || NO_ROOM, item]))];
     const [most] = rooms.toSorted(([, one], [, other]) => other.length - one.length);
+    const isWritten = hasPageCopy(layout, page);
     return rooms.map((room): [string, RoomPart] => {
       const [name, items] = room;
-      return [name, { ...page, items, hasWords: room === most && hasPageCopy(layout, page) }];
+      return [name, { ...page, items, isWritten, hasWords: room === most && isWritten }];
     });
   });
   return [...grouped(parts)].map(([name, own]) => {
-    // Said of each page, the usual words would say the same again and again.
-    const isSilent = !own.some(({ hasWords }) => hasWords);
-    const usual = isSilent ? defaultLayoutPageCopy({ items: own.flatMap(({ items }) => items) }).body : '';
+    // Said of each page, the usual words would say the same again and again. Where all is written, the book has none of them.
+    const hasUsual = !own.some(({ hasWords }) => hasWords) && !own.every(({ isWritten }) => isWritten);
+    const usual = hasUsual ? defaultLayoutPageCopy({ items: own.flatMap(({ items }) => items) }).body : '';
     const pages = joinedParts(own, layoutGridSpec(layout).capacity).map((part, place) => {
       const { title, body } = part.hasWords
         ? layoutPageCopy(layout, part)

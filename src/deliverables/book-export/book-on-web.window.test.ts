@@ -50,10 +50,12 @@ test('pictures of a room that stand on several pages of the book are one gallery
   ]);
 });
 
-test('on the web, a room whose pages have no words of their own has the usual ones, also where another room has taken along some', async () => {
-  const rooms = ['客厅', '客厅', '客厅', '主卧', '主卧'];
+test.each([
+  ['one of its pages has no words: the usual ones', ['客厅', '客厅', '客厅', '主卧', '主卧'], ['晨光', '主卧']],
+  ['all of its pages have some: none', ['客厅', '客厅', '主卧', '厨房'], ['晨光']],
+])('on the web, a room whose words stand with another one has, where %s', async (_, rooms, words) => {
   const items = rooms.map((room) => ({ src: pictureURL(60, 40), label: '', room }));
   const page = await onWeb(items, [{ start: 0, title: '', body: '晨光' }]);
   const told = [...page.querySelectorAll('section .body')].map(({ textContent }) => textContent?.trim().slice(0, 2));
-  expect(told).toEqual(['晨光', '主卧']);
+  expect(told).toEqual(words);
 });
