@@ -52,6 +52,25 @@ test('products whose own pictures were cleared away are in the next picture, too
   expect(await changedAround([higher], sourceOf(ids[2]), sourceOf(again.ids[0]))).toBe(0);
 });
 
+const chooseAnother = (place: number) => {
+  const productThumb = pictureURL(40, 30, '#0e4a2a');
+  Object.assign(card().vdSoftPlant.items[place] ?? {}, { productThumb, ...NOT_PLACED });
+};
+
+test.each<[what: string, asked: string, step: () => unknown]>([
+  ['gets another picture takes the place of the old one', '换上', () => chooseAnother(0)],
+  ['gets another picture together with all others is put into the space', '放入', () => [0, 1].map(chooseAnother)],
+  ['was undone is put in again', '放入', undo],
+])('a placed product that %s', async (_, asked, step) => {
+  await putCard(TWO);
+  engine.usual = makeBlue;
+  await runSoftPlant(card());
+  await step();
+  engine.calls.length = 0;
+  await runSoftPlant(card());
+  expect(JSON.stringify(engine.calls[0])).toContain(`本次要${asked}的软装：沙发`);
+});
+
 test('nothing more is bought for a card that has been deleted', async () => {
   await putCard(TWO);
   engine.fates.push(async (call) => {

@@ -287,13 +287,15 @@ function taskFor(
       const area = { picture: base.picture, ...(box ? areaWithin(box, size) : wholeArea()) };
       const { asked, finish } = await prepareMaskedEdit(scope, area, engine, wanted);
       const parts = box ? {} : { maskDataURL: undefined, inpaintOverlayDataURL: undefined };
+      // With another picture, it would stand there twice.
+      const isThere = !!box && base.shows.includes(item.id);
       const context = { hasMask: !!box, isMarked: !!box && !!asked.inpaintOverlayDataURL };
       const request = {
         ...asked,
         ...parts,
         productReferenceDataURL: now.product,
         planMode: !!box && base.type === 'plan',
-        prompt: softPlantPrompt(item, { spaceType: base.type, mode }, context),
+        prompt: softPlantPrompt(item, { spaceType: base.type, mode: isThere ? 'replace' : mode }, context),
       };
       return { engineId, model, finish, request };
     },
@@ -306,7 +308,8 @@ function taskFor(
       edge: { from: card.vdId, port: 'source', role: 'flow' },
     }),
     arrived(placed) {
-      planting.base = { picture: pictureOf(placed), type: item.box ? planting.base.type : 'concept' };
+      const { type, shows } = planting.base;
+      planting.base = { picture: pictureOf(placed), type: item.box ? type : 'concept', shows };
       settle({ status: 'done', resultId: id, error: '' });
     },
     failed(failure) {

@@ -171,6 +171,8 @@ export interface Base {
   picture: ShownPicture;
   /** What it shows. */
   type: SpaceType;
+  /** The products that stand in it already. */
+  shows: readonly string[];
 }
 
 /**
@@ -179,12 +181,14 @@ export interface Base {
  */
 export function softPlantBase(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Base | null {
   const { space, spaceType, items, placed } = plantingOf(card);
-  const last = placementsBefore(card, targets).at(-1)?.id;
+  const before = placementsBefore(card, targets);
+  const last = before.at(-1)?.id;
   const source = pictureOnCanvas(last);
   // Turned on the canvas, it still lies as the boxes do.
   const picture = source ? { source, ...UPRIGHT } : space;
   const shown = placed.slice(0, placed.findIndex(({ id }) => id === last) + 1);
-  return picture && { picture, type: isDrawnAnew(items, shown) ? 'concept' : spaceType };
+  const type = isDrawnAnew(items, shown) ? 'concept' : spaceType;
+  return picture && { picture, type, shows: before.map(({ item }) => item) };
 }
 
 function placementsBefore(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Placement[] {
