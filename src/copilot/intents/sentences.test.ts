@@ -79,6 +79,7 @@ const SENTENCES = {
     ['用flux渲染', 'render 1 → 1 · ✗flux'],
     ['渲染四张就得八块钱', 'nothing'],
     ['渲染好了叫我', 'nothing'],
+    ['工业风渲染出来都是这个感觉', 'nothing'],
     ['以后再渲染', 'nothing'],
     ['之后再渲染吧', 'nothing'],
     ['方案册下午再做', 'nothing'],

@@ -42,7 +42,11 @@ const WISHED_FOR = /去掉(.+)$|^(?:.*张图?|[把将])?(.+?)(?:的?颜色)?(?:�
 
 /** `沙发换成白色` takes the place of `客厅沙发换成墨绿色`, and the other way round. */
 function isOfSame(words: string, later: string): boolean {
-  const thingIn = (text: string) => WISHED_FOR.exec(text)?.slice(1).join('').replace('的', '');
+  const thingIn = (text: string) =>
+    WISHED_FOR.exec(text)
+      ?.slice(1)
+      .join('')
+      .replace(/的|(?<=墙)面/g, '');
   const [thing = '', other = ''] = [words, later].map(thingIn);
   return words === later || (!!thing && !!other && (thing.endsWith(other) || other.endsWith(thing)));
 }
