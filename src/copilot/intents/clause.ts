@@ -92,7 +92,10 @@ export function wordsOf(text: string, rooms: readonly string[] = []): Word[] {
     }
     words.push(found.text ? found : { sign: '生', text: text.charAt(at) });
   }
-  return words;
+  // `去掉地毯` and `地毯都去掉` take out no picture.
+  const signs = words.map(({ sign }) => sign).join('');
+  const isOfThing = (place: number) => signs[place + 1] === '生' || /生[全礼虚]*$/.test(signs.slice(0, place));
+  return words.map((word, place) => (word.text === '去掉' && isOfThing(place) ? { ...word, sign: '换' } : word));
 }
 
 /** The words that order something, by an example of each. */
@@ -303,7 +306,7 @@ const ASIDE: readonly (readonly [of: 'out' | 'fine', pattern: RegExp])[] = [
   // `除了厨房`, and not `除了厨房都可以`
   ['out', /除(?!.*好了?$)[^外余全渲放提排]*/g],
   // `厨房以外`, `厨房不要渲`
-  ['out', /[号房图的这]+(?:外(?!生)|[全再]*[不停]这?(?=[渲放提排做软单册]*了?$)|未$)/g],
+  ['out', /[号房图的这]+(?:外|[全再]*[不停]这?(?=[渲放提排做软单册]*了?$)|未$)/g],
   // `去掉厨房`
   ['out', /^外[号房图的这]+(?=$|[余全])/g],
   // `不要厨房`
@@ -352,7 +355,8 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
     if (sign === '数') {
       const isThere =
         /[全选余]$/.test(signs.slice(0, place)) ||
-        IS_CHANGED.test(signs.slice(place + 1)) ||
+        // `客厅三张沙发换成灰色`
+        /^[的图全]*生*全?换/.test(signs.slice(place + 1)) ||
         /^图?全/.test(signs.slice(place + 1)) ||
         /^[^做渲要]*数[^做渲要]*号/.test(signs) ||
         // `放大一张`, and not `做一张方案册`
@@ -370,9 +374,6 @@ export function readClause(words: readonly Word[], isQuestion: boolean): Clause 
   }
   return clause;
 }
-
-/** `客厅三张沙发换成灰色` says of three that are there what is to be changed in them. */
-const IS_CHANGED = /^[的图全]*生+(?:全?换|外)/;
 
 /** `2-3张`, `两三张` and `几张` leave it open. */
 function amountOf(text: string): number {

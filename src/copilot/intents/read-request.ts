@@ -248,7 +248,7 @@ export function isOnlyAgain({ isAgain, said, unheard, wishes }: Request): boolea
 
 /** Whether a part says which pictures are meant. */
 export function saysWhich({ signs, text, meant, out }: Clause): boolean {
-  return names(meant) || names(out) || /[余选果]/.test(signs) || /全部|全屋|所有/.test(text);
+  return names(meant) || names(out) || /[余选果]/.test(signs) || /全部|全屋|所有|[每各]个?(?:房间|空间)/.test(text);
 }
 
 /** Whether a sentence speaks of `all` pictures, or only of a `part` of them. Null: it says nothing of that. */
@@ -358,7 +358,7 @@ function requestOf(all: Clause[]): Request | null {
     isAsked: orders.every(({ mood }) => mood === 'asked') || said.some(({ mood }) => mood === 'question') || isRemark,
     isHalf: !first,
     isAgain:
-      parts.some(({ signs, text }) => /[再换]|外生|生外/.test(signs) || /重[做来渲]/.test(text)) ||
+      parts.some(({ signs, text }) => /[再换]/.test(signs) || /重[做来渲]/.test(text)) ||
       kept.some(({ signs, meant, fine, unheard }) => !unheard && !names(meant) && !names(fine) && !/余/.test(signs)),
     isAlso: orders.some(({ text }) => text.includes('也')),
     isAdded: parts.some(({ signs, text }) => /再.?数/.test(signs) && !/重/.test(text)),
@@ -381,7 +381,7 @@ function requestOf(all: Clause[]): Request | null {
 }
 
 function isChange({ mood, signs, text, unheard }: Clause): boolean {
-  return mood === 'plain' && !!unheard && (/[换再]|^外/.test(signs) || /更|一[点些]|去掉$/.test(text));
+  return mood === 'plain' && !!unheard && (/[换再]|^外/.test(signs) || /更|一[点些]/.test(text));
 }
 
 /** Whether a part says how a picture is to look, though it may have words that nobody knows. */

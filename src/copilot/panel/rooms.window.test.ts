@@ -21,6 +21,8 @@ startGeneration();
 
 const ROOMS = ['客厅', '客厅', '客厅', '餐厅', '餐厅', '餐厅', '主卧', '主卧', '主卧', '厨房', '厨房', '厨房'];
 
+const ALL = ROOMS.map((_, place) => place + 1).join(' ');
+
 const photographOf = (id: string) => {
   const node = nodeById(id);
   return node ? originOf(node).photograph.vdId : '';
@@ -43,21 +45,12 @@ const ORDERS: [steps: Step[], pictures: string, how: string, outcome: number | s
   // A correction is of those that were ordered last, however many they are.
   [['客厅三张都渲染', '沙发都换成米白色，渲染'], '1 2 3', '奶油风 · 中午 · 晴朗 · 沙发都换成米白色', 3],
   [['客厅三张都渲染', '地毯去掉，渲染'], '1 2 3', '奶油风 · 中午 · 晴朗 · 地毯去掉', 3],
-  [
-    ['渲染第一张', '都换成夜景'],
-    ROOMS.map((_, place) => place + 1).join(' '),
-    '奶油风 · 夜晚 · 灯光',
-    '只说到其中几张',
-  ],
+  [['渲染第一张', '都换成夜景'], ALL, '奶油风 · 夜晚 · 灯光', '只说到其中几张'],
   // Whoever selects everything has chosen nothing, also where there is no room for it.
-  [['全部渲染', choose('all'), '渲染成日式'], '1 2 3 4 5 6 7 8 9 10 11 12', '日式 · 中午 · 晴朗', '只取了照片'],
-  [
-    ['全部渲染', '全部换成夜景', choose('all'), '全部换成日式，出图'],
-    '1 2 3 4 5 6 7 8 9 10 11 12',
-    '日式 · 夜晚 · 灯光',
-    '只取了照片',
-  ],
+  [['全部渲染', choose('all'), '渲染成日式'], ALL, '日式 · 中午 · 晴朗', '只取了照片'],
+  [['全部渲染', '全部换成夜景', choose('all'), '全部换成日式，出图'], ALL, '日式 · 夜晚 · 灯光', '只取了照片'],
   [['渲染第一张', choose("1 1'"), '渲染成日式'], "1 1'", '日式 · 中午 · 晴朗', 2],
+  [['渲染第一张', choose('all'), '换成夜景', choose('all'), '渲染成日式'], ALL, '日式 · 夜晚 · 灯光', ROOMS.length],
   // One thing has one colour.
   [
     ['客厅都渲染，沙发都换成白色，墙面刷成绿色', '客厅沙发换成灰色，渲染', '墙面保持白色，重新渲染'],
@@ -69,6 +62,12 @@ const ORDERS: [steps: Step[], pictures: string, how: string, outcome: number | s
     ['渲染客厅，去掉地毯，去掉茶几', '客厅三张的沙发颜色也换成灰色，渲染', '沙发换成白色，地毯换成圆的，渲染'],
     '1 2 3',
     '奶油风 · 中午 · 晴朗 · 去掉茶几；沙发换成白色；地毯换成圆的',
+    3,
+  ],
+  [
+    ['渲染客厅，墙面换成白色，电视背景墙换成大理石', '客厅的墙换成灰色，重新渲染'],
+    '1 2 3',
+    '奶油风 · 中午 · 晴朗 · 电视背景墙换成大理石；客厅的墙换成灰色',
     3,
   ],
   // Day and night are not made alike without a word.
@@ -94,6 +93,7 @@ const ORDERS: [steps: Step[], pictures: string, how: string, outcome: number | s
     '日式 · 夜晚 · 灯光 · 沙发换成白色',
     3,
   ],
+  [['客厅渲染成日式', '厨房渲染成工业风', '客厅也按这个风格出夜景'], '1 2 3', '工业风 · 夜晚 · 灯光', 3],
   // A card for the kitchen waits: 客厅 is none of it, unless somebody corrects that.
   [['客厅渲染成日式', '厨房渲染成工业风，暖一点', '客厅换成夜景'], '1 2 3', '日式 · 夜晚 · 灯光', 3],
   [['厨房渲染成工业风，暖一点', '不对，客厅换成夜景'], '1 2 3', '工业风 · 夜晚 · 灯光 · 暖一点', '暖一点'],
@@ -103,6 +103,14 @@ const ORDERS: [steps: Step[], pictures: string, how: string, outcome: number | s
   [[choose('1 2 3'), '渲染成北欧风', choose('none'), '主卧渲染成日式'], '7 8 9', '日式 · 中午 · 晴朗', 3],
   [[choose('4'), '渲染', '客厅三张沙发换成灰色，出图'], '1 2 3', '奶油风 · 中午 · 晴朗 · 客厅三张沙发换成灰色', 3],
   [[choose('1'), '渲染', choose('4'), '主卧渲染成日式'], '1', '奶油风 · 中午 · 晴朗', '没有标为「主卧」的图片'],
+  [
+    [choose('1'), '渲染', choose('none'), '主卧渲染成日式', '换成夜景', '客厅换成雨天'],
+    '1',
+    '奶油风 · 雨天 · 阴天 · 漫射',
+    1,
+  ],
+  [[choose('1'), '渲染', '重新渲染，能看到餐厅的墙换成木饰面'], '1', '奶油风 · 中午 · 晴朗', '没有标为「餐厅」的图片'],
+  [['客厅渲染', '每个房间都渲染成日式'], ALL, '日式 · 中午 · 晴朗', ROOMS.length],
   [[choose('1'), '渲染', choose('none'), '主卧都渲染成日式'], '7 8 9', '日式 · 中午 · 晴朗', 3],
 ];
 

@@ -16,7 +16,7 @@ import {
   spokenOf,
   wantsUndo,
 } from '../intents/read-request';
-import { detectPlan, isOfLast, roomsNamed } from '../plans/detect-plan';
+import { detectPlan, isOfLast } from '../plans/detect-plan';
 import type { Detail, Plan, PlanKind, PlanWork } from '../plans/plan';
 import {
   carryOutPlan,
@@ -270,8 +270,9 @@ function saysMore(request: Request, work: PlanWork): boolean {
   // `刚才那张` is what was made before.
   const isOfMade = !!plan.saidOf?.before?.isBegun && said.some(({ signs }) => /果/.test(signs));
   // `客厅换成夜景` is none of the kitchen's, unless it begins with `不对`.
-  const rooms = Object.keys(looks).length && !said.some(({ signs }) => /[不误]/.test(signs)) ? roomsNamed(request) : [];
-  const isOfOther = rooms.length > 0 && !plan.pictures.some((each) => isInAny(each, rooms));
+  const rooms = said.flatMap((part) => (Object.keys(part.looks).length ? part.meant.rooms : []));
+  const isTurned = said.some(({ signs }) => /[不误]/.test(signs));
+  const isOfOther = !isTurned && rooms.length > 0 && !plan.pictures.some((each) => isInAny(each, rooms));
   if (nodeIds || isBegun || isAdded || isOfMade || isOfOther || isChosenSince(work)) return false;
   const isOfSize = !wishes.length && Object.keys(looks).every((look) => look === 'size');
   const isMore =
@@ -287,7 +288,9 @@ function isUntold(session: Session, { said }: Request, { kind, pictures }: Plan)
   const isOfAll = kind !== 'layout' && pictures.length > 1 && pictures.length === contextPictures().length;
   const last = plansOf(session).at(-1);
   const isOfSome = !!last && last.plan.pictures.length < pictures.length && !isChosenSince(last);
-  return isOfAll && !spokenOf(said) && isPartMeant([...(isOfSome ? [last.request] : []), ...saidSincePlan(session)]);
+  // `都渲染` after a remark on one of them is of all.
+  const since = said.some(({ signs }) => /全/.test(signs)) ? [] : saidSincePlan(session);
+  return isOfAll && !spokenOf(said) && isPartMeant([...(isOfSome ? [last.request] : []), ...since]);
 }
 
 /** Whether a plan would buy once more what an earlier one has. Who has stopped that, and says `渲吧`, may only want the rest. */

@@ -71,20 +71,21 @@ export async function detectPlan(
     followNewSelection();
     settlePictures();
   }
-  if (task === 'render') settleOthers(request, then);
   const ofCanvas = !then && isPlanned(task) ? takeAll(request, works) : 0;
-  if (ofCanvas > MOST_PICTURES) {
-    const text = `画布上有 ${ofCanvas} 张图片，一次最多 ${MOST_PICTURES} 张。请先在画布选中需要的图片。`;
+  const saidOf = saidNow(then);
+  if (task === 'render' && !isContextLocked()) saidOf.pictures = withUnattached(request, saidOf.pictures, then);
+  const most = Math.max(ofCanvas, saidOf.pictures.length - contextPictures().length);
+  if (most > MOST_PICTURES) {
+    const text = `画布上有 ${most} 张图片，一次最多 ${MOST_PICTURES} 张。请先在画布选中需要的图片。`;
     return { error: '图片数量不明确', text };
   }
-  const saidOf = saidNow(then);
   const atHand = atHandFor(request, works, saidOf);
   if (!atHand.length && saidOf.pictures.length) return NONE_LEFT;
   const planned = works.flatMap(({ plan }) => (plan.kind === task ? plan.pictures : []));
   const plannedIds = planned.flatMap(({ id }) => wayTo(id));
   const selected = saidOf.selected.flatMap((id) => nodeById(id) ?? []);
   const selectedIds = selected.flatMap((node) => (isComparableNode(node) && isLeft(node.vdId) ? node.vdId : []));
-  const asked = orderFor(request, atHand, selectedIds, plannedIds, saidOf.pictures);
+  const asked = orderFor(request, atHand, selectedIds, plannedIds, contextPictures());
   if (isUnclear(asked)) return asked;
   const named = { ...asked, pictures: asked.pictures.filter(({ id }) => isLeft(id)) };
   const ids = new Set(named.pictures.flatMap(({ id }) => workedOn(id, request, works, saidOf)));
@@ -114,7 +115,7 @@ export async function detectPlan(
   const unknown = order.unknownRoom && `不清楚哪几张是「${order.unknownRoom}」`;
   const taken = selectedIds.length ? '选中的图片里有做好的效果图，只取了照片' : '没有选中图片，取了画布上的';
   // Who names the rooms has said which are meant.
-  const isUntold = ofCanvas > 0 && !named.pictures.every((each) => isInAny(each, roomsNamed(request)));
+  const isUntold = ofCanvas > 0 && !named.pictures.every((each) => isInAny(each, roomsMeant(request)));
   const untold = isUntold ? `${taken} ${ofCanvas} 张` : unknown;
   const passedOver = unheeded(named, atHand);
   const unsure = passedOver && `「${passedOver}」和计划里的 ${order.pictures.length} 张图片可能对不上`;
@@ -123,16 +124,8 @@ export async function detectPlan(
 }
 
 /** The room that is named where the only picture tells none, and another one on the canvas is called so; empty otherwise. */
-function roomElsewhere(request: Request, atHand: readonly PlannedPicture[]): string {
-  return atHand.length === 1 ? missingAmong(atHand, roomsNamed(request)) : '';
-}
-
-export function roomsNamed({ parts }: Request): string[] {
-  return parts.flatMap(({ meant }) => meant.rooms);
-}
-
-/** The first of these rooms that no picture at hand shows, though one on the canvas does; empty for none. */
-function missingAmong(atHand: readonly PlannedPicture[], rooms: readonly string[]): string {
+function roomElsewhere({ parts }: Request, atHand: readonly PlannedPicture[]): string {
+  const rooms = atHand.length === 1 ? parts.flatMap(({ meant }) => meant.rooms) : [];
   const all = rooms.length ? canvasNodes().flatMap((node) => nodeInfo(node) ?? []) : [];
   return rooms.find((room) => !atHand.some((each) => isIn(each, room)) && all.some((each) => isIn(each, room))) ?? '';
 }
@@ -145,7 +138,10 @@ function saidNow(then?: SaidOf): SaidOf {
 
 /** The pictures that the user has added to those that a plan was said of, unless others have been chosen. */
 function addedSince(then: SaidOf, { pictures, by }: SaidOf): PlannedPicture[] {
-  return then.by === by ? pictures.filter(({ id }) => !then.pictures.some((each) => each.id === id)) : [];
+  // What is attached since because the same was selected once more has not been added.
+  const isNew = ({ id, isAdded }: PlannedPicture & { isAdded?: boolean }) =>
+    isAdded && !then.pictures.some((each) => each.id === id);
+  return then.by === by ? pictures.filter(isNew) : [];
 }
 
 /**
@@ -245,47 +241,51 @@ export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan
   return plan.kind === 'render' && saysMore && !said.some(isOther);
 }
 
-/** `另外两张` beside the only picture at hand are the others of its room, where that has just as many. */
-function settleOthers({ orders }: Request, then?: SaidOf): void {
-  const order = orders.find(({ signs, count }) => /余/.test(signs) && count > 0);
-  const others = order ? (then?.pictures ?? othersOfRoom()) : [];
-  if (!order || others.length !== order.count) return;
-  if (!then) takePictures(others.flatMap(({ id }) => nodeById(id) ?? []));
-  // As if they had been named.
-  order.signs = order.signs.replace('余', '号');
-}
-
-function othersOfRoom(): PlannedPicture[] {
-  const [picture, second] = contextPictures();
-  if (!picture?.room || second || isContextLocked()) return [];
-  const all = photographsAmong(canvasNodes().filter(isComparableNode)).flatMap((node) => nodeInfo(node) ?? []);
-  return all.filter(({ id, room }) => room === picture.room && !wayTo(picture.id).includes(id));
+/** The rooms of which an order is: neither `全部渲染，客厅要温馨一点` names any, nor `墙换成主卧的颜色`. */
+function roomsMeant({ parts }: Request): string[] {
+  const isOfAll = parts.some((part) => saysWhich(part) && !names(part.meant));
+  return isOfAll ? [] : parts.flatMap(({ signs, meant }) => (/换房|成房|生.*房/.test(signs) ? [] : meant.rooms));
 }
 
 /**
- * Who wants `全部` while none is selected means those of the canvas, and renders no render. So does who has selected everything,
- * and who names a room that is not at hand. Answers how many these are; 0 where others are meant.
+ * The pictures at hand, with those of the canvas that are named beside them: of a room that none of them shows, unless others have
+ * been selected since anything was made. `另外两张` are the others of the only one's room, where that has just as many.
+ */
+function withUnattached(request: Request, atHand: readonly PlannedPicture[], then?: SaidOf): readonly PlannedPicture[] {
+  const [picture, second] = atHand;
+  const order = request.orders.find(({ signs, count }) => /余/.test(signs) && count > 0);
+  const isAttached = ({ id }: PlannedPicture) => contextPictures().some((each) => each.id === id);
+  const all = photographsAmong(canvasNodes().filter(isComparableNode)).flatMap((node) => nodeInfo(node) ?? []);
+  const isOfRoom = ({ id, room }: PlannedPicture) => room === picture?.room && !wayTo(picture.id).includes(id);
+  const others = then && !atHand.some(isAttached) ? atHand : picture?.room && !second ? all.filter(isOfRoom) : [];
+  if (order && others.length === order.count) {
+    // As if they had been named.
+    order.signs = order.signs.replace('余', '号');
+    return others;
+  }
+  const isNumbered = request.parts.some(({ meant }) => meant.numbers.length > 0);
+  const isOpen = !then && !isNumbered && isDoneSince() && tellRooms(atHand);
+  const rooms = isOpen ? roomsMeant(request).filter((room) => !atHand.some((each) => isIn(each, room))) : [];
+  return [...atHand, ...all.filter((each) => isInAny(each, rooms))];
+}
+
+/**
+ * Who wants `全部` while none is selected means those of the canvas, and renders no render. So does who has selected everything, or
+ * names a room while nothing is attached. Answers how many these are; 0 where others are meant.
  */
 function takeAll(request: Request, works: readonly PlanWork[]): number {
-  const { task, said, parts } = request;
+  const { task, said } = request;
   // Whoever has let go of the only one does not mean that, but can mean what was made of it.
   const isNone = task === 'render' || !works.some((work) => madeBy(work).length);
   const most = isNone && !selection().length && !isContextLocked() ? 1 : 0;
-  const isFree = task === 'render' && !isContextLocked();
-  const unchosen = isFree ? chosenWithAll(said) : [];
-  // `全部渲染，客厅要温馨一点` is of all.
-  const isOfAll = parts.some((part) => saysWhich(part) && !names(part.meant));
-  const rooms = isFree && !isOfAll ? roomsNamed(request) : [];
-  const atHand = contextPictures();
-  // What was selected since anything was made holds, and so does what can be any room.
-  const isOpen = !atHand.length || (isDoneSince() && tellRooms(atHand));
-  const isElsewhere = isOpen && !!missingAmong(atHand, rooms);
-  const isAll = atHand.length <= most && said.some(({ signs }) => /全/.test(signs));
-  if (!isAll && !isElsewhere && !unchosen.length) return 0;
+  const unchosen = task === 'render' && !isContextLocked() ? chosenWithAll(said) : [];
   const pictures = unchosen.length ? unchosen : canvasNodes().filter(isComparableNode);
   const all = task === 'render' ? photographsAmong(pictures) : pictures;
-  const isOfRooms = all.length > MOST_PICTURES && rooms.length > 0;
-  const meant = isOfRooms ? all.filter((node) => isInAny(nodeInfo(node), rooms)) : all;
+  const rooms = task === 'render' ? roomsMeant(request) : [];
+  const ofRooms = all.filter((node) => isInAny(nodeInfo(node), rooms));
+  const isAll = said.some(({ signs }) => /全/.test(signs)) || (!contextPictures().length && ofRooms.length > 0);
+  if (!unchosen.length && (contextPictures().length > most || !isAll)) return 0;
+  const meant = all.length > MOST_PICTURES && ofRooms.length ? ofRooms : all;
   if (meant.length <= MOST_PICTURES) takePictures(meant);
   return meant.length;
 }
@@ -301,7 +301,11 @@ function chosenWithAll(said: readonly Clause[]): CanvasNode[] {
   const isSingle = photographsAmong(chosen).length === 1;
   const isTold = said.some(({ signs, these, count }) => /选/.test(signs) || these.length > 0 || count > 0);
   if (isCounted || (isSingle && (isTold || !said.some(({ signs }) => /全/.test(signs))))) return [];
-  const isOfChosen = (node: CanvasNode) => chosen.includes(originOf(node).photograph);
+  // What a photograph was made of can be merged into a card.
+  const isOfChosen = (node: CanvasNode) => {
+    const { photograph } = originOf(node);
+    return chosen.includes(photograph) || !nodeById(photograph.vdId);
+  };
   const all = canvasNodes().filter((node) => isComparableNode(node) && isOfChosen(node));
   const isWhole = all.length === chosen.length && chosen.every(isOfChosen);
   return isWhole && chosen.some((node) => originOf(node).made) ? chosen : [];

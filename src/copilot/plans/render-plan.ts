@@ -106,7 +106,9 @@ export function renderPlan(
   { each, before, latest }: { each: number; before?: PlanWork; latest?: PlanWork },
 ): Plan {
   // `客厅也换成夜景` is alike in its light, and has the rest of its own.
-  const isOfLook = asked.orders.some(({ text, looks }) => text.includes('也') && Object.keys(looks).length > 0);
+  const isOfLook = asked.orders.some(
+    ({ text, looks }) => /也(?!.*[按照样])/.test(text) && Object.keys(looks).length > 0,
+  );
   const isOwn = isOfLook && !asked.looks.style && (!!before || pictures.some(({ id }) => lastMadeWith([id], true)));
   const request = { ...asked, isAlso: asked.isAlso && !isOwn };
   const { looks: said = {}, drawer: drawerThen } = before?.plan ?? {};

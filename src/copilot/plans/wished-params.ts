@@ -6,6 +6,7 @@ import type { GeneratorParams } from '../../generation/recipes/generator-params'
 import { applyWeather, type Recipe } from '../../generation/recipes/recipe';
 import { STYLE_PRESETS } from '../../generation/recipes/style-presets';
 import type { Request } from '../intents/read-request';
+import { ROOMS } from '../intents/vocabulary';
 
 type Looks = Request['looks'];
 type Wished = Pick<Request, 'looks' | 'keep' | 'wishes' | 'said'>;
@@ -42,13 +43,11 @@ const WISHED_FOR = /去掉(.+)$|^(?:.*张图?|[把将])?(.+?)(?:的?颜色)?(?:�
 
 /** `沙发换成白色` takes the place of `客厅沙发换成墨绿色`, and the other way round. */
 function isOfSame(words: string, later: string): boolean {
-  const thingIn = (text: string) =>
-    WISHED_FOR.exec(text)
-      ?.slice(1)
-      .join('')
-      .replace(/的|(?<=墙)面/g, '');
-  const [thing = '', other = ''] = [words, later].map(thingIn);
-  return words === later || (!!thing && !!other && (thing.endsWith(other) || other.endsWith(thing)));
+  const things = [words, later].map((each) => WISHED_FOR.exec(each)?.slice(1).join('') ?? '');
+  const names = things.map((thing) => thing.replace(/的|(?<=墙)面/g, ''));
+  const [name = '', longer = ''] = names.toSorted((one, other) => one.length - other.length);
+  const isNamed = name && longer.endsWith(name) && ['', ...ROOMS].includes(longer.slice(0, -name.length));
+  return words === later || !!isNamed;
 }
 
 /**
