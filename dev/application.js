@@ -7,6 +7,9 @@ import { ensureChromium, ensurePackages } from './install.js';
 /** @typedef {string | null} Platform */
 /** @typedef {import('node:child_process').ChildProcess} ChildProcess */
 
+const HEADLESS = `The application runs headless in Chromium: there is no display. Ctrl+C ends it.
+With VD_CDP_PORT=9222, Chrome shows it at chrome://inspect; on another computer, after ssh -L 9222:localhost:9222.`;
+
 /** Installs what is missing. @returns {Promise<Platform>} */
 export async function prepare() {
   ensurePackages();
@@ -16,7 +19,7 @@ export async function prepare() {
   if (withServices) await standForServices();
   if (electron) console.log('The application runs in Electron.');
   else if (onScreen) console.log('The application runs in Chromium, which stands in for Electron.');
-  else console.log('The application runs headless in Chromium: there is no display. Ctrl+C ends it.');
+  else console.log(HEADLESS);
   return electron;
 }
 

@@ -75,7 +75,8 @@ function housesOf(x, z, height) {
   return [{ ...house, high: [house.high[0], foot, house.high[2]] }, tower];
 }
 
-function meetBox({ low, high }, from, direction) {
+/** Where a line of sight meets a box: how far away, and on which side. */
+export function meetBox({ low, high }, from, direction) {
   let [near, far, axis] = [0, Number.POSITIVE_INFINITY, -1];
   for (let place = 0; place < 3; place += 1) {
     const speed = direction[place] || 1e-9;

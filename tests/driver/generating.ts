@@ -24,12 +24,12 @@ export function generating({ page }: Application) {
     },
 
     /** Brings two photographs of rooms onto the canvas, and connects them with a new generator. */
-    async connectRooms(folder: string): Promise<void> {
+    async connectRooms(folder: string, take = (place: number) => drawRoom(place, PHOTOGRAPH)): Promise<void> {
       await page.mouse.move(740, 460);
       for (let step = 0; step < 8; step += 1) await page.mouse.wheel(0, 100);
       for (const [place, at] of COLUMN.entries()) {
         const file = join(folder, `机位 ${place + 1}.png`);
-        writeFileSync(file, await drawRoom(place, PHOTOGRAPH));
+        writeFileSync(file, await take(place));
         await canvas(page).dropPictures([file], at);
         await page.getByText(`${place + 1} 个对象`, { exact: true }).waitFor();
       }
