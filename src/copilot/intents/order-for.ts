@@ -153,9 +153,9 @@ function picturesOf<Picture extends PictureAtHand>(
       ),
   );
   const meant = isRest ? joined([]) : names(wanted) ? wanted : spokenOf;
-  // `保留吊顶，其余渲成现代风` is of the rest of the room, and `另外一张` of another picture.
+  // `保留吊顶，其余渲成现代风` is of the rest of the room, and `另外一张` or `其他的也渲染` of other pictures.
   const isOfRoom =
-    (atHand.length === 1 && !orders.some(({ signs }) => /余的?数/.test(signs))) ||
+    (atHand.length === 1 && !orders.some(({ signs, text }) => /余的?数/.test(signs) || text.includes('也'))) ||
     said.some(({ signs }) => /留/.test(signs));
   // `这张不错，其他的也渲染，书房不要`
   const isBeside = ({ signs, count }: Clause) => atHand.length > 1 && count === 1 && /^[^留]*[这果][^留]*$/.test(signs);

@@ -248,7 +248,12 @@ export function isOnlyAgain({ isAgain, said, unheard, wishes }: Request): boolea
 
 /** Whether a part says which pictures are meant. */
 export function saysWhich({ signs, text, meant, out }: Clause): boolean {
-  return names(meant) || names(out) || /[余选果]/.test(signs) || /全部|全屋|所有|[每各]个?(?:房间|空间)/.test(text);
+  return (
+    names(meant) ||
+    names(out) ||
+    /[选果]|余(?![全的]*留)/.test(signs) ||
+    /全部|全屋|所有|[每各]个?(?:房间|空间)/.test(text)
+  );
 }
 
 /** Whether a sentence speaks of `all` pictures, or only of a `part` of them. Null: it says nothing of that. */
@@ -370,7 +375,7 @@ function requestOf(all: Clause[]): Request | null {
     // `沙发换成墨绿色` is no remark.
     wishes: beside
       .filter(isForEngine)
-      .map(({ text, signs }) => ({ text, isSure: /生.*换.*生/.test(signs) || text.includes('去掉') })),
+      .map(({ text, signs }) => ({ text, isSure: /生.*换.*生/.test(signs) || /(?<!的)去掉(?!.*的$)/.test(text) })),
     unheard: [
       ...orders.flatMap((each) => each.unheard || []),
       ...beside.filter((each) => !isForEngine(each)).map(({ text }) => text),

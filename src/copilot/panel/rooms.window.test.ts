@@ -10,7 +10,7 @@ import { originOf } from '../../generation/results/origin';
 import { startGeneration } from '../../generation/start-generation';
 import { putPhotograph } from '../../generation/test-photographs';
 import { openTestEngine, picture } from '../../orders/test-engine';
-import { followSelected } from '../context/image-context';
+import { clearPictures, followSelected } from '../context/image-context';
 import { currentSession, type Session } from '../conversation/sessions';
 import { setCopilotMode } from './modes';
 import { send } from './send';
@@ -33,6 +33,12 @@ const choose = (which: string) => () => {
   const isMeant = (id: string, isMade: boolean) => which.split(' ').includes(`${photographOf(id)}${isMade ? "'" : ''}`);
   setSelection(canvasNodes().filter((node) => which === 'all' || isMeant(node.vdId, !!storedContext(node))));
   followSelected();
+};
+
+/** Nothing is attached, as after a restart. */
+const forget = (): void => {
+  choose('none')();
+  clearPictures();
 };
 
 type Step = string | (() => void);
@@ -110,6 +116,11 @@ const ORDERS: [steps: Step[], pictures: string, how: string, outcome: number | s
     1,
   ],
   [[choose('1'), '渲染', '重新渲染，能看到餐厅的墙换成木饰面'], '1', '奶油风 · 中午 · 晴朗', '没有标为「餐厅」的图片'],
+  [[choose('1'), '渲染', '厨房门换成玻璃的，重新渲染'], '1', '奶油风 · 中午 · 晴朗', '没有标为「厨房」的图片'],
+  [[choose('1'), '渲染成日式', '主卧渲染', '换成夜景，其他不变'], '7 8 9', '奶油风 · 夜晚 · 灯光', 3],
+  [[choose('1'), '渲染成日式', '主卧渲染', '其他房间也渲染'], '7 8 9', '奶油风 · 中午 · 晴朗', '不清楚剩下的是哪几张'],
+  [[forget, '主卧渲染', '都换成夜景', '第二张换成雨天'], '8', '奶油风 · 雨天 · 阴天 · 漫射', 1],
+  [[forget, '主卧渲染', choose('none'), '全部换成夜景'], ALL, '奶油风 · 夜晚 · 灯光', '取了画布上的 12 张'],
   [['客厅渲染', '每个房间都渲染成日式'], ALL, '日式 · 中午 · 晴朗', ROOMS.length],
   [[choose('1'), '渲染', choose('none'), '主卧都渲染成日式'], '7 8 9', '日式 · 中午 · 晴朗', 3],
 ];

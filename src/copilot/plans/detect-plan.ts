@@ -73,7 +73,7 @@ export async function detectPlan(
   }
   const ofCanvas = !then && isPlanned(task) ? takeAll(request, works) : 0;
   const saidOf = saidNow(then);
-  if (task === 'render' && !isContextLocked()) saidOf.pictures = withUnattached(request, saidOf.pictures, then);
+  if (task === 'render' && !isContextLocked()) saidOf.pictures = withUnattached(request, works, saidOf, then);
   const most = Math.max(ofCanvas, saidOf.pictures.length - contextPictures().length);
   if (most > MOST_PICTURES) {
     const text = `画布上有 ${most} 张图片，一次最多 ${MOST_PICTURES} 张。请先在画布选中需要的图片。`;
@@ -105,7 +105,7 @@ export async function detectPlan(
   const plan: Plan = {
     ...drawn,
     saidOf,
-    names: pictures.map((picture) => nameOf(picture, saidOf)).join('、'),
+    names: pictures.map(nameOf).join('、'),
     isAdded: request.isAdded,
     details: () => [...drawn.details(), ...beyond],
     notes: () => [...(other ? [`${other}。`] : []), ...drawn.notes()],
@@ -152,7 +152,7 @@ function atHandFor(request: Request, works: readonly PlanWork[], saidOf: SaidOf)
   const { task, said } = request;
   const { pictures, by } = saidOf;
   const says = (signs: RegExp) => said.some((part) => signs.test(part.signs));
-  if (says(/[号余]/)) return pictures;
+  if (says(/号|余(?![全的]*留)/)) return pictures;
   const ofSources = isOfPhotographs(request);
   const isMadeOf = (one: string, other: string) => one !== other && wayTo(one).includes(other);
   const isOther = (id: string) => pictures.some((each) => (ofSources ? isMadeOf(id, each.id) : isMadeOf(each.id, id)));
@@ -200,7 +200,8 @@ function workedOn(id: string, request: Request, works: readonly PlanWork[], said
 }
 
 /** `01 客厅`, `03 厨房的结果`: with the number of its chip, or that of what it was made from. */
-function nameOf({ id, label, room }: PlannedPicture, { pictures }: SaidOf): string {
+function nameOf({ id, label, room }: PlannedPicture): string {
+  const pictures = contextPictures();
   const way = wayTo(id);
   const chip = way.find((each) => pictures.some((picture) => picture.id === each));
   const place = pictures.findIndex((each) => each.id === chip);
@@ -241,51 +242,73 @@ export function isOfLast({ task, isHalf, isAgain, looks, said }: Request, { plan
   return plan.kind === 'render' && saysMore && !said.some(isOther);
 }
 
-/** The rooms of which an order is: neither `全部渲染，客厅要温馨一点` names any, nor `墙换成主卧的颜色`. */
-function roomsMeant({ parts }: Request): string[] {
-  const isOfAll = parts.some((part) => saysWhich(part) && !names(part.meant));
-  return isOfAll ? [] : parts.flatMap(({ signs, meant }) => (/换房|成房|生.*房/.test(signs) ? [] : meant.rooms));
+/** Whether an order is of all pictures, or of all others, and not of those of some room: `全部渲染，客厅要温馨一点`. */
+function isOfAll({ parts }: Request): boolean {
+  return parts.some((part) => saysWhich(part) && !names(part.meant));
+}
+
+/** The rooms of which an order is. `墙换成主卧的颜色` and `这是主卧` only speak of one. */
+function roomsMeant(request: Request): string[] {
+  const isOfIt = ({ signs }: Clause) => !/[换成好]房|生.*房/.test(signs);
+  return isOfAll(request) ? [] : request.parts.filter(isOfIt).flatMap(({ meant }) => meant.rooms);
 }
 
 /**
  * The pictures at hand, with those of the canvas that are named beside them: of a room that none of them shows, unless others have
- * been selected since anything was made. `另外两张` are the others of the only one's room, where that has just as many.
+ * been selected since anything was made. After an order for the only one, `另外两张` are the others of its room, where that has just
+ * as many.
  */
-function withUnattached(request: Request, atHand: readonly PlannedPicture[], then?: SaidOf): readonly PlannedPicture[] {
+function withUnattached(request: Request, works: readonly PlanWork[], { pictures: atHand }: SaidOf, then?: SaidOf) {
+  const { orders, parts, said } = request;
   const [picture, second] = atHand;
-  const order = request.orders.find(({ signs, count }) => /余/.test(signs) && count > 0);
-  const isAttached = ({ id }: PlannedPicture) => contextPictures().some((each) => each.id === id);
   const all = photographsAmong(canvasNodes().filter(isComparableNode)).flatMap((node) => nodeInfo(node) ?? []);
+  const order = orders.find(({ signs, count }) => /余/.test(signs) && count > 0);
+  const isAttached = ({ id }: PlannedPicture) => contextPictures().some((each) => each.id === id);
+  const last = works.at(-1)?.plan.pictures.map(({ id }) => id) ?? [];
+  const isOne = picture?.room && !second && wayTo(picture.id).some((id) => last.includes(id));
   const isOfRoom = ({ id, room }: PlannedPicture) => room === picture?.room && !wayTo(picture.id).includes(id);
-  const others = then && !atHand.some(isAttached) ? atHand : picture?.room && !second ? all.filter(isOfRoom) : [];
+  const others = then && !atHand.some(isAttached) ? atHand : isOne ? all.filter(isOfRoom) : [];
   if (order && others.length === order.count) {
     // As if they had been named.
     order.signs = order.signs.replace('余', '号');
     return others;
   }
-  const isNumbered = request.parts.some(({ meant }) => meant.numbers.length > 0);
-  const isOpen = !then && !isNumbered && isDoneSince() && tellRooms(atHand);
-  const rooms = isOpen ? roomsMeant(request).filter((room) => !atHand.some((each) => isIn(each, room))) : [];
-  return [...atHand, ...all.filter((each) => isInAny(each, rooms))];
+  const isOpen = (isDoneSince() || !lastChoice().length) && tellRooms(atHand);
+  if (!isOpen || parts.some(({ meant }) => meant.numbers.length)) return atHand;
+  // After an order for 客厅, `厨房门换成玻璃的，重新渲染` is of that.
+  const isKnown = (room: string) =>
+    !said.some(({ signs }) => /再/.test(signs)) ||
+    orders.some(({ meant }) => meant.rooms.includes(room)) ||
+    works.some(({ plan }) => plan.pictures.some((each) => isIn(each, room)));
+  const rooms = roomsMeant(request).filter((room) => !atHand.some((each) => isIn(each, room)) && isKnown(room));
+  return [...atHand, ...all.filter((each) => isInAny(each, rooms) && isLeft(each.id))];
 }
 
 /**
- * Who wants `全部` while none is selected means those of the canvas, and renders no render. So does who has selected everything, or
- * names a room while nothing is attached. Answers how many these are; 0 where others are meant.
+ * Who wants `全部` while none is selected means those of the canvas, and renders no render. So does who has selected everything, and
+ * who names a room while nothing is attached. Answers how many these are; 0 where others are meant.
  */
 function takeAll(request: Request, works: readonly PlanWork[]): number {
   const { task, said } = request;
+  const atHand = contextPictures();
   // Whoever has let go of the only one does not mean that, but can mean what was made of it.
   const isNone = task === 'render' || !works.some((work) => madeBy(work).length);
   const most = isNone && !selection().length && !isContextLocked() ? 1 : 0;
-  const unchosen = task === 'render' && !isContextLocked() ? chosenWithAll(said) : [];
+  const isFree = task === 'render' && !isContextLocked();
+  const unchosen = isFree ? chosenWithAll(said) : [];
+  const last = works.findLast(({ plan }) => plan.kind === 'render');
+  // `都换成夜景` is of those that were ordered last.
+  if (isFree && !unchosen.length && last?.plan.saidOf?.by === lastChoice() && isOfLast(request, last)) return 0;
   const pictures = unchosen.length ? unchosen : canvasNodes().filter(isComparableNode);
   const all = task === 'render' ? photographsAmong(pictures) : pictures;
-  const rooms = task === 'render' ? roomsMeant(request) : [];
-  const ofRooms = all.filter((node) => isInAny(nodeInfo(node), rooms));
-  const isAll = said.some(({ signs }) => /全/.test(signs)) || (!contextPictures().length && ofRooms.length > 0);
-  if (!unchosen.length && (contextPictures().length > most || !isAll)) return 0;
-  const meant = all.length > MOST_PICTURES && ofRooms.length ? ofRooms : all;
+  const ofRooms = isFree ? all.filter((node) => isInAny(nodeInfo(node), roomsMeant(request))) : [];
+  // What was taken from the canvas for a room is not all that there is.
+  const isTaken =
+    isFree && isOfAll(request) && atHand.some(({ id, isAdded }) => !isAdded && !lastChoice().includes(id));
+  const isMore = isTaken && all.filter(({ vdId }) => isLeft(vdId)).length > atHand.length;
+  const isAll = said.some(({ signs }) => /全/.test(signs)) && (atHand.length <= most || isMore);
+  if (!isAll && !unchosen.length && (atHand.length || !ofRooms.length)) return 0;
+  const meant = ofRooms.length ? ofRooms : all;
   if (meant.length <= MOST_PICTURES) takePictures(meant);
   return meant.length;
 }
