@@ -252,7 +252,7 @@ export function saysWhich({ signs, text, meant, out }: Clause): boolean {
     names(meant) ||
     names(out) ||
     /[选果]|余(?![全的]*留)/.test(signs) ||
-    /全部|全屋|所有|[每各]个?(?:房间|空间)/.test(text)
+    /全部|全屋|所有|[每各整]个?(?:房间|空间|别墅|公寓)/.test(text)
   );
 }
 
