@@ -87,10 +87,10 @@ function roomsOf({ layout }: Book, pictures: ReadonlyMap<LayoutItem, WebPicture>
   const parts = layoutMediaPages(layout).flatMap((page) => {
     const rooms = [...grouped(page.items.map((item) => [item.room.trim() || NO_ROOM, item]))];
     const [most] = rooms.toSorted(([, one], [, other]) => other.length - one.length);
-    const isWritten = hasPageCopy(layout, page);
+    const isWritten = layoutPageCopy(layout, page).body !== defaultLayoutPageCopy(page).body;
     return rooms.map((room): [string, RoomPart] => {
       const [name, items] = room;
-      return [name, { ...page, items, isWritten, hasWords: room === most && isWritten }];
+      return [name, { ...page, items, isWritten, hasWords: room === most && hasPageCopy(layout, page) }];
     });
   });
   return [...grouped(parts)].map(([name, own]) => {

@@ -51,11 +51,12 @@ test('pictures of a room that stand on several pages of the book are one gallery
 });
 
 test.each([
-  ['one of its pages has no words: the usual ones', ['客厅', '客厅', '客厅', '主卧', '主卧'], ['晨光', '主卧']],
-  ['all of its pages have some: none', ['客厅', '客厅', '主卧', '厨房'], ['晨光']],
-])('on the web, a room whose words stand with another one has, where %s', async (_, rooms, words) => {
+  ['one of its pages has no words: the usual ones', ['客厅', '客厅', '客厅', '主卧', '主卧'], '晨光', ['晨光', '主卧']],
+  ['all of its pages have some: none', ['客厅', '客厅', '主卧', '厨房'], '晨光', ['晨光']],
+  ['its page has only a title: the usual ones', ['客厅', '客厅', '主卧'], '', ['客厅', '主卧']],
+])('on the web, a room whose words stand with another one has, where %s', async (_, rooms, body, words) => {
   const items = rooms.map((room) => ({ src: pictureURL(60, 40), label: '', room }));
-  const page = await onWeb(items, [{ start: 0, title: '', body: '晨光' }]);
+  const page = await onWeb(items, [{ start: 0, title: body ? '' : '公共区域', body }]);
   const told = [...page.querySelectorAll('section .body')].map(({ textContent }) => textContent?.trim().slice(0, 2));
   expect(told).toEqual(words);
 });

@@ -8,10 +8,13 @@ import { clearScene } from '../../canvas/stage/clearing';
 import { redo, undo } from '../../canvas/stage/history/history';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { openProject, pictureURL, putNode, storePicture } from '../../canvas/test-nodes';
+import { clonePlain } from '../../contract/plain';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNodes } from '../../orders/retrying/retry';
 import { chart, makeBlue, pixelsOf, sentIn } from '../../tools/masked-edit/test-pictures';
-import { NOT_PLACED, softPlantItemDefaults } from './planting';
+import { newSoftItem } from '../furnishing/items';
+import { takeFurnishing } from './editor/product-choice';
+import { NOT_PLACED, softPlantItemDefaults, storedSoftPlant } from './planting';
 import { runSoftPlant } from './run-planting';
 import { isSoftPlantNode, plantingOf, staysWhenPlacedAgain } from './soft-plant-node';
 import { card, changedAround, LEFT, openTestPlanting, putCard, RIGHT, SOFA, sourceOf, states } from './test-planting';
@@ -52,20 +55,25 @@ test('products whose own pictures were cleared away are in the next picture, too
   expect(await changedAround([higher], sourceOf(ids[2]), sourceOf(again.ids[0]))).toBe(0);
 });
 
-const chooseAnother = (place: number) => {
-  const productThumb = pictureURL(40, 30, '#0e4a2a');
-  Object.assign(card().vdSoftPlant.items[place] ?? {}, { productThumb, ...NOT_PLACED });
+const exchange = (place: number) => {
+  const [item] = card().vdSoftPlant.items.slice(place);
+  if (item) takeFurnishing(item, newSoftItem({ name: '沙发', productThumb: pictureURL(40, 30, '#0e4a2a') }));
 };
+const move = () => Object.assign(card().vdSoftPlant.items[0] ?? {}, { box: [0.1, 0, 0.4, 0.3], ...NOT_PLACED });
 
-test.each<[what: string, asked: string, step: () => unknown]>([
-  ['gets another picture takes the place of the old one', '换上', () => chooseAnother(0)],
-  ['gets another picture together with all others is put into the space', '放入', () => [0, 1].map(chooseAnother)],
+test.each<[what: string, asked: string, step: (first: string) => unknown]>([
+  ['gets another picture takes the place of the old one', '换上', () => exchange(0)],
+  ['does so where only a later picture shows it', '换上', (first) => deleteNodes(new Set([first])) ?? exchange(0)],
+  ['gets another picture together with all others is put into the space', '放入', () => [0, 1].map(exchange)],
+  ['gets another place is put there', '放入', move],
+  ['gets both is put there', '放入', () => exchange(0) ?? move()],
   ['was undone is put in again', '放入', undo],
 ])('a placed product that %s', async (_, asked, step) => {
   await putCard(TWO);
   engine.usual = makeBlue;
-  await runSoftPlant(card());
-  await step();
+  const { ids } = await runSoftPlant(card());
+  await step(ids[0] ?? '');
+  card().vdSoftPlant = storedSoftPlant(clonePlain(card().vdSoftPlant));
   engine.calls.length = 0;
   await runSoftPlant(card());
   expect(JSON.stringify(engine.calls[0])).toContain(`本次要${asked}的软装：沙发`);

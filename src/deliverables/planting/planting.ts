@@ -99,6 +99,8 @@ export interface SoftPlantItem {
   note: string;
   /** The only part of the picture that may change; null for all of it. */
   box: SoftBox | null;
+  /** Where the product stands that had its row before. */
+  replaces?: SoftBox | null | undefined;
   /** What that is on the other of the two: the plan of a space, and the rendering that was made of it. */
   planBox?: SoftBox | null | undefined;
   /** The product's picture: a file of the project with a small copy, or a node of the canvas. */

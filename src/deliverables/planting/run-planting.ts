@@ -1,3 +1,4 @@
+import { isSame } from '../../canvas/editing/writing/merged';
 import { cardWidth } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
@@ -287,8 +288,8 @@ function taskFor(
       const area = { picture: base.picture, ...(box ? areaWithin(box, size) : wholeArea()) };
       const { asked, finish } = await prepareMaskedEdit(scope, area, engine, wanted);
       const parts = box ? {} : { maskDataURL: undefined, inpaintOverlayDataURL: undefined };
-      // With another picture, it would stand there twice.
-      const isThere = !!box && base.shows.includes(item.id);
+      // Where the one before still stands in its place, there would be two.
+      const isThere = !!box && isSame(box, item.replaces) && base.shows.includes(item.id);
       const context = { hasMask: !!box, isMarked: !!box && !!asked.inpaintOverlayDataURL };
       const request = {
         ...asked,

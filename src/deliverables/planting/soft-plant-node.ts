@@ -181,14 +181,13 @@ export interface Base {
  */
 export function softPlantBase(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Base | null {
   const { space, spaceType, items, placed } = plantingOf(card);
-  const before = placementsBefore(card, targets);
-  const last = before.at(-1)?.id;
+  const last = placementsBefore(card, targets).at(-1)?.id;
   const source = pictureOnCanvas(last);
   // Turned on the canvas, it still lies as the boxes do.
   const picture = source ? { source, ...UPRIGHT } : space;
   const shown = placed.slice(0, placed.findIndex(({ id }) => id === last) + 1);
   const type = isDrawnAnew(items, shown) ? 'concept' : spaceType;
-  return picture && { picture, type, shows: before.map(({ item }) => item) };
+  return picture && { picture, type, shows: shown.map(({ item }) => item) };
 }
 
 function placementsBefore(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Placement[] {

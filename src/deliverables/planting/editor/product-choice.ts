@@ -59,7 +59,8 @@ function take(item: SoftPlantItem, product: Product, label: string): void {
     ...(item.name !== before.name && { name: item.name }),
   };
   const none = { productImage: '', productThumb: '', sourceNodeId: '' };
-  Object.assign(item, none, product, NOT_PLACED, said, own, { said });
+  const replaces = item.status === 'done' ? item.box : item.replaces;
+  Object.assign(item, none, product, NOT_PLACED, said, own, { said, replaces });
 }
 
 /** What its picture has said of a product that an earlier version has stored: that did not take note of it. */
