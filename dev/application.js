@@ -8,7 +8,7 @@ import { ensureChromium, ensurePackages } from './install.js';
 /** @typedef {import('node:child_process').ChildProcess} ChildProcess */
 
 const HEADLESS = `The application runs headless in Chromium: there is no display. Ctrl+C ends it.
-With VD_CDP_PORT=9222, Chrome shows it at chrome://inspect; on another computer, after ssh -L 9222:localhost:9222 and this one's name.`;
+With VD_CDP_PORT=9222, Chrome shows it at chrome://inspect; from another computer after ssh -L 9222:localhost:9222 HOST.`;
 
 /** Installs what is missing. @returns {Promise<Platform>} */
 export async function prepare() {
