@@ -252,7 +252,7 @@ export function saysWhich({ signs, text, meant, out }: Clause): boolean {
     names(meant) ||
     names(out) ||
     /[选果]|余(?![全的]*留)/.test(signs) ||
-    /全部|全屋|所有|[每各整]个?(?:房间|空间|别墅|公寓)/.test(text)
+    (/全部|全屋|所有|[每各]个?(?:房间|空间)|整[个套栋]?(?:别墅|公寓)/.test(text) && !/余[全的]*留/.test(signs))
   );
 }
 
@@ -306,6 +306,9 @@ function withMeant(said: Clause[]): Clause[] {
     first !== 'render' && /^要[房号这图的数]+$/.test(each.signs) ? { ...each, task: null, mood: 'plain' } : each,
   );
 }
+
+/** `地毯去掉`, and not `重复的图去掉`. */
+const TAKES_AWAY = /(?<![的图片间位])去掉(?!.*[的图片间位]$)/;
 
 function requestOf(all: Clause[]): Request | null {
   const said = withMeant(all);
@@ -373,9 +376,10 @@ function requestOf(all: Clause[]): Request | null {
     looks,
     keep: kept.flatMap(({ text, unheard }) => (unheard ? text : [])),
     // `沙发换成墨绿色` is no remark.
-    wishes: beside
-      .filter(isForEngine)
-      .map(({ text, signs }) => ({ text, isSure: /生.*换.*生/.test(signs) || /(?<!的)去掉(?!.*的$)/.test(text) })),
+    wishes: beside.filter(isForEngine).map(({ text, signs, out }) => ({
+      text,
+      isSure: /生.*换.*生/.test(signs) || (TAKES_AWAY.test(text) && !names(out)),
+    })),
     unheard: [
       ...orders.flatMap((each) => each.unheard || []),
       ...beside.filter((each) => !isForEngine(each)).map(({ text }) => text),

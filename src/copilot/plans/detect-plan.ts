@@ -250,7 +250,8 @@ function isOfAll({ parts }: Request): boolean {
 /** The rooms of which an order is. `墙换成主卧的颜色` and `这是主卧` only speak of one. */
 function roomsMeant(request: Request): string[] {
   const isOfIt = ({ signs, text }: Clause) =>
-    !/[换成好]房|生.*房/.test(signs) && (/照/.test(signs) || !/的(?:风格|感觉)/.test(text));
+    !/[换成好]房|生.*房/.test(signs) &&
+    (/照/.test(signs) || !/的(?:风格|感觉)|[和跟与][^，]*(?:统一|一致)(?:一下)?$/.test(text));
   return isOfAll(request) ? [] : request.parts.filter(isOfIt).flatMap(({ meant }) => meant.rooms);
 }
 

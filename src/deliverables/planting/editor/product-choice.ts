@@ -59,7 +59,7 @@ function take(item: SoftPlantItem, product: Product, label: string): void {
     ...(item.name !== before.name && { name: item.name }),
   };
   const none = { productImage: '', productThumb: '', sourceNodeId: '' };
-  const replaces = item.status === 'done' ? item.box : item.replaces;
+  const replaces = item.resultId ? item.box : item.replaces;
   Object.assign(item, none, product, NOT_PLACED, said, own, { said, replaces });
 }
 
