@@ -1,6 +1,7 @@
 import { develop, photograph } from './window-views/camera.js';
 import { meetBox } from './window-views/city.js';
 import { added, filtered, scaled } from './window-views/colours.js';
+import { unit } from './window-views/courtyard.js';
 import { cell, fbm } from './window-views/noise.js';
 
 const SKY = [5.2, 5.8, 6.4];
@@ -136,10 +137,6 @@ function anyWay(random) {
   const [height, angle] = [2 * random() - 1, 2 * Math.PI * random()];
   const wide = Math.sqrt(1 - height * height);
   return [wide * Math.cos(angle), height, wide * Math.sin(angle)];
-}
-
-function unit(vector) {
-  return scaled(vector, 1 / Math.sqrt(dot(vector, vector)));
 }
 
 function dot(one, other) {

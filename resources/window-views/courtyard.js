@@ -41,7 +41,7 @@ function draw({ width, height }) {
 
 export const view = { draw };
 
-function unit(vector) {
+export function unit(vector) {
   const length = Math.hypot(...vector);
   return vector.map((value) => value / length);
 }
